@@ -1,0 +1,29 @@
+/** The program's small symmetric cipher, for the account record at rest and for the encrypted log lines. */
+import { cbc } from '@noble/ciphers/aes.js'
+import { settings } from './settings'
+
+const BLOCK = 16
+const key = new TextEncoder().encode(settings.cipherKey)
+const cipher = () => cbc(key, key, { disablePadding: true })
+
+/** AES-128-CBC, the initialisation vector equal to the key, padded with zero bytes, as upper-case hexadecimal digits. */
+export const AES = {
+  Encrypt(text: string): string {
+    const bytes = new TextEncoder().encode(text)
+    if (!bytes.length) return ''
+    const padded = new Uint8Array(Math.ceil(bytes.length / BLOCK) * BLOCK)
+    padded.set(bytes)
+    return Array.from(cipher().encrypt(padded), (byte) => byte.toString(16).padStart(2, '0'))
+      .join('')
+      .toUpperCase()
+  },
+
+  Decrypt(hex: string): string {
+    if (!hex) return ''
+    const bytes = Uint8Array.from(hex.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16))
+    const plain = cipher().decrypt(bytes)
+    let end = plain.length
+    while (end > 0 && plain[end - 1] === 0) end--
+    return new TextDecoder().decode(plain.subarray(0, end))
+  },
+}

@@ -1,0 +1,43 @@
+/** The log call of code that runs in either process. The main process logs through `__log`, a page through `_log`. */
+export interface Logger {
+  info(message: unknown, ...values: unknown[]): void
+  error(message: unknown, ...values: unknown[]): void
+}
+
+declare global {
+  /** The main process's logger. */
+  var __log: Logger
+  /** A window page's logger. */
+  var _log: Logger
+}
+
+export function commonLog(message: unknown, level: 'info' | 'error' = 'info') {
+  const logger = globalThis.__log ?? globalThis._log
+  logger?.[level](message)
+}
+
+/** Swallows everything: the logger of the web build, and of tests. */
+export function fakeLogByWeb(): Logger & Record<'warn' | 'debug' | 'log', () => void> {
+  const nothing = () => {}
+  return { info: nothing, error: nothing, warn: nothing, debug: nothing, log: nothing }
+}
+
+/**
+ * The text of one log line's message. Further values fill the message's `%s` places in order; of those left over only
+ * errors are written.
+ */
+export function messageText(message: unknown, values: unknown[]): string {
+  const rest = [...values]
+  const text = plain(message).replace(/%[sdijoOf%]/g, (place) => {
+    if (place === '%%') return '%'
+    return rest.length ? plain(rest.shift()) : place
+  })
+  const errors = rest.filter((value) => value instanceof Error).map((error) => ` ${error.message}`)
+  return text + errors.join('')
+}
+
+function plain(value: unknown): string {
+  if (value instanceof Error) return value.message
+  if (typeof value === 'object' && value !== null) return JSON.stringify(value)
+  return String(value)
+}

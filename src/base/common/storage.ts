@@ -1,0 +1,53 @@
+/**
+ * `Storage`: the program's one key-value store, the same for the main process and every page. Reads answer at once.
+ * Each side puts its own backend under it before anything reads: the store file, a page's live copy of it, or the
+ * browser's local storage in the web build.
+ */
+export interface StorageBackend {
+  getItem(key: string): unknown
+  setItem(key: string, value: unknown): void
+  removeItem(key: string): void
+  has(key: string): boolean
+  clear(): void
+}
+
+let backend: StorageBackend = memoryBackend()
+
+export function useStorageBackend(other: StorageBackend) {
+  backend = other
+}
+
+export const Storage = {
+  /** The stored value, or `undefined`. The caller names the type that it stored. */
+  getItem<T = unknown>(key: string): T | undefined {
+    return backend.getItem(key) as T | undefined
+  },
+
+  setItem(key: string, value: unknown) {
+    if (value !== undefined) backend.setItem(key, value)
+  },
+
+  removeItem(key: string) {
+    backend.removeItem(key)
+  },
+
+  has(key: string): boolean {
+    return backend.has(key)
+  },
+
+  clear() {
+    backend.clear()
+  },
+}
+
+/** Keeps values for the life of the process only: what tests use, and what answers before a backend is there. */
+export function memoryBackend(values: Record<string, unknown> = {}): StorageBackend {
+  const held = new Map(Object.entries(values))
+  return {
+    getItem: (key) => structuredClone(held.get(key)),
+    setItem: (key, value) => void held.set(key, structuredClone(value)),
+    removeItem: (key) => void held.delete(key),
+    has: (key) => held.has(key),
+    clear: () => held.clear(),
+  }
+}

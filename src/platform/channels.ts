@@ -1,0 +1,97 @@
+/**
+ * A page's side of the named channels to the main process. Without a main process behind the page (the web build, a
+ * page's test) messages go nowhere, listeners hear nothing, and a request stays unanswered.
+ */
+import type { Answer, Args, Listener, Lookups, ToMain, ToPage } from './common/channels'
+import { decode, encode } from './common/wire'
+
+/** What the start script of a window offers its page; see `main/chromium/start-script.ts`. */
+export interface ShellLink {
+  /** Hands one text to the main process. */
+  post(text: string): void
+  /** The page gives the function that takes the texts from the main process. */
+  receive(listener: (text: string) => void): void
+  /** Asks and waits: the answer's text. */
+  ask(text: string): string
+}
+
+type Heard = (...args: unknown[]) => void
+
+const listeners = new Map<string, Set<Heard>>()
+const pending = new Map<number, { resolve: (value: unknown) => void; reject: (error: unknown) => void }>()
+let lastRequest = 0
+let link = (globalThis as { __shellLink?: ShellLink }).__shellLink
+link?.receive(receive)
+
+/** For tests of page code: puts a main process of the test's own behind the page. */
+export function connectShell(other: ShellLink | undefined) {
+  link = other
+  link?.receive(receive)
+}
+
+export function send<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[C]>) {
+  link?.post(encode({ channel, args }))
+}
+
+export function invoke<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[C]>): Promise<Answer<ToMain[C]>> {
+  return new Promise((resolve, reject) => {
+    const request = ++lastRequest
+    pending.set(request, { resolve: resolve as (value: unknown) => void, reject })
+    link?.post(encode({ channel, args, request }))
+  })
+}
+
+/** Listens until the returned function is called. */
+export function on<C extends keyof ToPage>(channel: C, listener: Listener<ToPage[C]>): () => void {
+  const heard = listener as unknown as Heard
+  const all = listeners.get(channel) ?? new Set()
+  listeners.set(channel, all.add(heard))
+  return () => all.delete(heard)
+}
+
+export function once<C extends keyof ToPage>(channel: C, listener: Listener<ToPage[C]>): () => void {
+  const stop = on(channel, ((...args: Args<ToPage[C]>) => {
+    stop()
+    listener(...args)
+  }) as Listener<ToPage[C]>)
+  return stop
+}
+
+export function removeAllListeners(channel: keyof ToPage) {
+  listeners.get(channel)?.clear()
+}
+
+/** Asks the main process and has the answer at once. Nothing comes back where there is no main process. */
+export function lookUp<Q extends keyof Lookups>(question: Q, ...args: Args<Lookups[Q]>): Answer<Lookups[Q]> {
+  if (!link) return undefined as Answer<Lookups[Q]>
+  const { answer, error } = decode(link.ask(encode({ question, args }))) as { answer?: unknown; error?: Error }
+  if (error) throw error
+  return answer as Answer<Lookups[Q]>
+}
+
+interface Incoming {
+  channel?: string
+  args?: unknown[]
+  request?: number
+  answer?: unknown
+  error?: Error
+}
+
+function receive(text: string) {
+  const { channel, args = [], request, answer, error } = decode(text) as Incoming
+  if (request !== undefined) {
+    const waiting = pending.get(request)
+    pending.delete(request)
+    if (error) waiting?.reject(error)
+    else waiting?.resolve(answer)
+    return
+  }
+  for (const listener of [...(listeners.get(channel!) ?? [])]) {
+    try {
+      listener(...args)
+    } catch (failure) {
+      // One listener's failure is its own: the others still hear the message, and the page's error handler gets this.
+      reportError(failure)
+    }
+  }
+}

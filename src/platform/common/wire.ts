@@ -1,0 +1,53 @@
+/** Turns channel arguments into text and back: JSON, and beside it bytes, errors and `undefined`, which JSON loses. */
+
+type Marked = { $bytes: string } | { $error: { name: string; message: string; code?: unknown } } | { $undefined: true }
+
+export function encode(value: unknown): string {
+  return JSON.stringify(value === undefined ? { $undefined: true } : value, mark)
+}
+
+export function decode(text: string): unknown {
+  return unmark(JSON.parse(text))
+}
+
+// `this[key]` is the value before its own toJSON: a Buffer would arrive here already taken apart.
+function mark(this: unknown, key: string, value: unknown): unknown {
+  const raw = key === '' ? value : (this as Record<string, unknown>)[key]
+  if (raw instanceof Uint8Array) return { $bytes: toBase64(raw) } satisfies Marked
+  if (raw instanceof ArrayBuffer) return { $bytes: toBase64(new Uint8Array(raw)) } satisfies Marked
+  if (raw instanceof Error) {
+    const { name, message, code } = raw as Error & { code?: unknown }
+    return { $error: { name, message, code } } satisfies Marked
+  }
+  if (raw === undefined && Array.isArray(this)) return { $undefined: true } satisfies Marked
+  return value
+}
+
+function unmark(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map(unmark)
+  const record = value as Record<string, unknown>
+  if ('$undefined' in record) return undefined
+  if ('$bytes' in record) return fromBase64(record.$bytes as string)
+  if ('$error' in record) return Object.assign(new Error(), record.$error)
+  for (const key of Object.keys(record)) {
+    const inner = record[key]
+    if (typeof inner === 'object' && inner !== null) record[key] = unmark(inner)
+  }
+  return record
+}
+
+declare const btoa: (binary: string) => string
+declare const atob: (base64: string) => string
+
+const CHUNK = 0x8000
+
+function toBase64(bytes: Uint8Array): string {
+  let binary = ''
+  for (let at = 0; at < bytes.length; at += CHUNK) binary += String.fromCharCode(...bytes.subarray(at, at + CHUNK))
+  return btoa(binary)
+}
+
+function fromBase64(text: string): Uint8Array {
+  return Uint8Array.from(atob(text), (char) => char.charCodeAt(0))
+}

@@ -1,0 +1,78 @@
+/**
+ * The one place where the program runs other programs. Arguments go as a list, never through a shell. A command of a
+ * system that this machine isn't (`wmic` on Linux) is answered from `recorded-commands.ts`.
+ */
+import { execFile, execFileSync, spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { basename } from 'node:path'
+import { recordedAnswer } from './recorded-commands'
+
+export interface RunOptions {
+  cwd?: string
+  timeout?: number
+  /** How the output's bytes are read; UTF-8 when absent. */
+  encoding?: 'utf8' | 'gb18030'
+}
+
+const MAX_OUTPUT = 64 * 1024 * 1024
+
+/** Runs a command to its end and gives what it printed. Rejects when it can't be started or fails. */
+export function runCommand(program: string, args: string[] = [], options: RunOptions = {}): Promise<string> {
+  const recorded = recordedAnswer(program, args)
+  if (recorded !== undefined) return recorded instanceof Error ? Promise.reject(recorded) : Promise.resolve(recorded)
+  return new Promise((resolve, reject) => {
+    const { cwd, timeout } = options
+    execFile(
+      program,
+      args,
+      { cwd, timeout, encoding: 'buffer', maxBuffer: MAX_OUTPUT, windowsHide: true },
+      (error, stdout) => {
+        if (error) reject(error)
+        else resolve(read(stdout, options))
+      },
+    )
+  })
+}
+
+/** As `runCommand`, while the main process stands still: only for what the first start can't go on without. */
+export function runCommandSync(program: string, args: string[] = [], options: RunOptions = {}): string {
+  const recorded = recordedAnswer(program, args)
+  if (recorded instanceof Error) throw recorded
+  if (recorded !== undefined) return recorded
+  const { cwd, timeout } = options
+  return read(
+    execFileSync(program, args, { cwd, timeout, maxBuffer: MAX_OUTPUT, windowsHide: true, stdio: 'pipe' }),
+    options,
+  )
+}
+
+function read(output: Buffer, { encoding = 'utf8' }: RunOptions): string {
+  return new TextDecoder(encoding).decode(output)
+}
+
+const running = new Set<ChildProcess>()
+
+/**
+ * Starts a program that goes on beside this one. Where a native helper program isn't installed, the stand-in named by
+ * TOLVANE_HELPER_STAND_IN runs in its place, with the program's name as its first argument.
+ */
+export function startProgram(program: string, args: string[] = [], options: SpawnOptions = {}): ChildProcess {
+  const standIn = process.env.TOLVANE_HELPER_STAND_IN
+  const replaced = standIn && /[\\/]/.test(program) && !existsSync(program)
+  const child = replaced
+    ? spawn(process.execPath, [standIn, basename(program), ...args], { ...options, cwd: undefined, windowsHide: true })
+    : spawn(program, args, { windowsHide: true, ...options })
+  if (!options.detached) {
+    running.add(child)
+    child.on('exit', () => running.delete(child))
+  }
+  // A program that can't be started reports it here; without a listener that would end the main process.
+  child.on('error', () => running.delete(child))
+  return child
+}
+
+/** Ends every program that was started to live no longer than this one. */
+export function killStartedPrograms() {
+  for (const child of running) child.kill('SIGKILL')
+  running.clear()
+}
