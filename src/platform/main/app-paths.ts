@@ -1,0 +1,46 @@
+/** The folders that the program uses. TOLVANE_DATA names another application-data directory. */
+import os from 'node:os'
+import { join, resolve } from 'node:path'
+import { facts } from './facts'
+
+/** Also the name of the program's own folder in the application-data directory. */
+export const APP_NAME = 'halvorn'
+
+let executableFolder = resolve('dist')
+
+/** Says where the program is installed; the entry of the main process knows. */
+export function installedIn(folder: string) {
+  executableFolder = folder
+}
+
+export const appPaths = {
+  /** The per-user application-data directory of the system. */
+  get appData(): string {
+    return resolve(process.env.TOLVANE_DATA || systemAppData())
+  },
+  /** The program's own folder in it. */
+  get userData(): string {
+    return join(appPaths.appData, APP_NAME)
+  },
+  get exeDir(): string {
+    return executableFolder
+  },
+  /** What starts the program: the launcher that the build puts beside its folders. */
+  get exePath(): string {
+    return join(executableFolder, process.platform === 'win32' ? 'tolvane.cmd' : 'tolvane')
+  },
+  get resources(): string {
+    return facts.platform === 'darwin' ? resolve(executableFolder, '../Resources') : executableFolder
+  },
+  home: os.homedir(),
+  temp: os.tmpdir(),
+  get documents(): string {
+    return join(os.homedir(), 'Documents')
+  },
+}
+
+function systemAppData(): string {
+  if (process.platform === 'win32') return process.env.APPDATA ?? join(os.homedir(), 'AppData', 'Roaming')
+  if (process.platform === 'darwin') return join(os.homedir(), 'Library', 'Application Support')
+  return process.env.XDG_CONFIG_HOME || join(os.homedir(), '.config')
+}
