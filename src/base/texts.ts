@@ -1,0 +1,67 @@
+/**
+ * The page's texts: `t('home.que-ding')` in scripts, `$t('home.que-ding')` in templates. A text that is looked up while
+ * something is shown or computed follows each switch of the language.
+ */
+import { computed, shallowRef, type Plugin } from 'vue'
+import { DEFAULT_LANGUAGE, isKnownLanguage } from './common/languages'
+import { Storage } from './common/storage'
+
+type Pack = Readonly<Record<string, string>>
+
+/** Family and key. */
+export type TextKey = `config.${string}` | `home.${string}`
+
+const packs = import.meta.glob<Pack>('../lang/*/*.json', { eager: true, import: 'default' })
+
+const chosen = shallowRef<string>()
+
+/** The active language. It is first asked for when the first text is, which is after the page's `Storage` is there. */
+export const locale = computed(() => chosen.value ?? getDefaultLanguage())
+
+export function setLocale(region: string) {
+  chosen.value = region
+}
+
+/** The text in the active language, else in English, with {0}, {1}, {2} replaced by the arguments. */
+export function t(key: TextKey, ...args: (string | number | undefined)[]): string {
+  const text = find(locale.value, key) ?? find(DEFAULT_LANGUAGE, key) ?? key
+  return text.replace(/\{(\d)\}/g, (_, index) => String(args[index] ?? ''))
+}
+
+function find(region: string, key: string): string | undefined {
+  const [family, name] = key.split('.')
+  // An empty text counts as none.
+  return packs[`../lang/${region}/${family}.json`]?.[name!] || undefined
+}
+
+/** For keys that are put together from an answer of a server: whether there is a text. */
+export function hasText(key: string): key is TextKey {
+  return find(DEFAULT_LANGUAGE, key) !== undefined
+}
+
+/** The stored language, whatever it is, else the system's. */
+export function getDefaultLanguage(): string {
+  return Storage.getItem<string>('currentLanguage') || getLocale()
+}
+
+/** The language of the system, English when there are no texts in it. */
+export function getLocale(): string {
+  const system = new Intl.DateTimeFormat().resolvedOptions().locale.replaceAll('-', '_')
+  if (system === 'id_ID') return 'in_ID'
+  if (system.startsWith('zh_Hans')) return 'zh_CN'
+  if (system.startsWith('zh_Hant')) return 'zh_TW'
+  return isKnownLanguage(system) ? system : DEFAULT_LANGUAGE
+}
+
+/** Gives every template `$t`. */
+export const texts: Plugin = {
+  install(app) {
+    app.config.globalProperties.$t = t
+  },
+}
+
+declare module 'vue' {
+  interface ComponentCustomProperties {
+    $t: typeof t
+  }
+}
