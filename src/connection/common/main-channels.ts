@@ -1,0 +1,119 @@
+/**
+ * Channels on which a page's connection code tells and asks the main process, and the facts that it looks up there:
+ * about this computer, attached USB devices, and the devices connected last.
+ */
+import type { AdbDeviceEntry, DeviceRecord } from './device-record'
+import type { PacketToHub } from './helper-programs'
+import type { ConnectionRendererEvent } from './page-channels'
+import type { DeviceType } from './vocabulary'
+
+export enum ConnectionMainEvent {
+  ADB_CONNECT = 'ADB_CONNECT',
+  NEED_UPDATE_BROLANE_ACTION = 'NEED_UPDATE_BROLANE_ACTION',
+  NEED_UNLOCK_ACTION = 'NEED_UNLOCK_ACTION',
+  PHONE_NEED_TO_AUTHORIZE_ACTION = 'PHONE_NEED_TO_AUTHORIZE',
+  UPDATE_DEVICE_LIST = 'UPDATE_DEVICE_LIST',
+  SHOW_SWITCH_DEVICES_MODAL = 'SHOW_SWITCH_DEVICES_MODAL',
+  APP_PROCESS_COMMUNICATION = 'APP_PROCESS_COMMUNICATION',
+  CONNECT_DEVICE_REPLY = 'CONNECT_DEVICE_REPLY',
+  CONNECT_USB_CALLBACK = 'CONNECT_USB_CALLBACK',
+  CONNECT_USB_CALLBACK_GET_BLUETOOTH_ADDRESS = 'CONNECT_USB_CALLBACK_GET_BLUETOOTH_ADDRESS',
+  CONNECT_USB_CALLBACK_GET_IP_ADDRESS = 'CONNECT_USB_CALLBACK_GET_IP_ADDRESS',
+  GET_CUR_CONNECTED_USB_INFO = 'GET_CUR_CONNECTED_USB_INFO',
+}
+
+/** A question about an attached USB device, named by its adb serial. The answer comes on `usbReplyChannel`. */
+export interface UsbQuestion<Name extends string> {
+  name: Name
+  params: string
+}
+
+export const usbReplyChannel = <Name extends string>({ name, params }: UsbQuestion<Name>) =>
+  `${name}-REPLY--${params}` as const
+
+export interface ConnectReply {
+  eventId: string
+  code: number
+  reason: string
+}
+
+/** Whether a phone may ask to be connected now. */
+export interface ConnectStatus {
+  isConnectBusy: boolean
+  deviceType: string
+  connectStatus: 'connecting' | 'connected' | ''
+  phoneInfo: { bluetoothAddress?: string; IPAddress?: string }
+}
+
+export interface ConnectedUsbInfo {
+  /** The main window has the focus. */
+  isBrolaneFront: boolean
+  /** Adb serial and type of each device connected over USB. */
+  list: { id?: string; type?: DeviceType }[]
+}
+
+/** What the main process needs to bring a phone up over adb. */
+export interface UsbBringUp {
+  device: AdbDeviceEntry
+  /** Of this attempt; never logged. */
+  token: string
+  account: string
+  connectionId: string
+}
+
+/** This computer, as the connection code sees it. */
+export interface ComputerFacts {
+  arch: string
+  cpuModel: string
+  platform: string
+  version: string
+}
+
+declare module '@/platform/common/channels' {
+  interface ToMain {
+    [ConnectionMainEvent.APP_PROCESS_COMMUNICATION]: (packet: PacketToHub) => void
+    [ConnectionMainEvent.CONNECT_DEVICE_REPLY]: (reply: ConnectReply) => void
+    CONNECT_DEVICE_CLOUD_REPLY: (reply: ConnectReply) => void
+    [ConnectionMainEvent.CONNECT_USB_CALLBACK]: (question: UsbQuestion<'HAS_SCREEN_LOCKED'>) => void
+    [ConnectionMainEvent.CONNECT_USB_CALLBACK_GET_BLUETOOTH_ADDRESS]: (
+      question: UsbQuestion<'GET_BLUETOOTH_ADDRESS'>,
+    ) => void
+    [ConnectionMainEvent.CONNECT_USB_CALLBACK_GET_IP_ADDRESS]: (question: UsbQuestion<'GET_IP_ADDRESS'>) => void
+    [ConnectionMainEvent.GET_CUR_CONNECTED_USB_INFO]: (info: ConnectedUsbInfo) => void
+    [ConnectionRendererEvent.GET_CONNECT_STATUS]: (status: ConnectStatus) => void
+    /** Requested with `invoke`: answered when the phone is up, refused with the step's failure. */
+    'deviceManager/startConnect': (bringUp: UsbBringUp) => void
+    /** Has the adb server's version logged. */
+    'deviceManager/adbVersion': () => void
+    /** Reads this computer's name again; `computer/hostName` tells the result later. */
+    'computer/queryHostName': () => void
+  }
+
+  interface ToPage {
+    [answer: `HAS_SCREEN_LOCKED-REPLY--${string}`]: (isLocked: boolean) => void
+    /** What adb printed, as bytes, or "error". */
+    [answer: `GET_BLUETOOTH_ADDRESS-REPLY--${string}`]: (output: Uint8Array | 'error') => void
+    [answer: `GET_IP_ADDRESS-REPLY--${string}`]: (output: Uint8Array | 'error') => void
+  }
+
+  interface Lookups {
+    /** The local port that leads to the phone with this adb serial. */
+    'deviceManager/port': (serial: string) => number
+    'computer/facts': () => ComputerFacts
+    'computer/isSupportBleOrWlanConnect': () => boolean
+    'computer/hostName': () => string
+    /** One address for each network interface. */
+    'computer/localhostIp': () => { address: string; family: string }[]
+
+    /** The devices connected last, which the main process remembers across runs. */
+    'history/isHistoryDeviceEmpty': () => boolean
+    'history/isPhoneExistInHistory': (deviceId: string, mode?: 'wlan' | 'ble') => boolean
+    'history/allHistoryPhones': () => DeviceRecord[]
+    'history/haveAutoConnectDevice': (deviceType?: DeviceType) => boolean
+    'history/autoConnectDevice': (deviceType?: DeviceType) => DeviceRecord | null
+    'history/lastConnectDevice': (deviceType?: DeviceType) => DeviceRecord | null
+    'history/lastConnectDeviceType': () => DeviceType | null
+    /** Stored when the answer comes; with the flag, the type of the last connection stays as it was. */
+    'history/setLastConnectDevice': (record: DeviceRecord, keepsType?: boolean) => void
+  }
+}
