@@ -1,0 +1,26 @@
+/**
+ * The icon sheet: every SVG file in this folder and below it becomes one symbol of the page, "#icon-" and the file's
+ * name. To add an icon, add its file: a line drawing on 24 x 24, like its neighbours. `svg-icon` shows them.
+ */
+const files = import.meta.glob<string>('./**/*.svg', { query: '?raw', import: 'default', eager: true })
+
+const SHEET_ID = 'icon-sheet'
+
+const drawings = new Map(Object.entries(files).map(([path, svg]) => [path.replace(/^.*\/|\.svg$/g, ''), svg]))
+
+export const iconNames = [...drawings.keys()].sort()
+
+/** An icon whose file says `data-turns` points along the line of text: right-to-left pages show it mirrored. */
+export function turnsWithText(name: string): boolean {
+  return drawings.get(name)?.includes('data-turns') ?? false
+}
+
+function toSymbol(name: string, svg: string): string {
+  return svg.replace(/^[^]*?<svg/, `<symbol id="icon-${name}"`).replace(/<\/svg>\s*$/, '</symbol>')
+}
+
+if (!document.getElementById(SHEET_ID)) {
+  const symbols = [...drawings].map(([name, svg]) => toSymbol(name, svg)).join('')
+  const sheet = `<svg id="${SHEET_ID}" aria-hidden="true" style="position:absolute;width:0;height:0">${symbols}</svg>`
+  document.body.insertAdjacentHTML('afterbegin', sheet)
+}
