@@ -1,0 +1,26 @@
+/**
+ * Changes a stand-in while it runs: `node stand-ins/control.ts phone drop`. Without a command it lists what there is.
+ * A further phone is named with its address: `phone@127.0.0.2`.
+ */
+const ports: Record<string, number> = { phone: 21379 }
+
+const [target = '', ...words] = process.argv.slice(2)
+const [name = '', host = '127.0.0.1'] = target.split('@')
+const port = ports[name]
+if (!port) {
+  console.error(`Usage: node stand-ins/control.ts ${Object.keys(ports).join('|')} COMMAND [ARGUMENT ...]`)
+  process.exit(1)
+}
+
+try {
+  const response = await fetch(`http://${host}:${port}/`, { method: 'POST', body: JSON.stringify(words) })
+  const text = await response.text()
+  if (response.ok) console.log(text)
+  else {
+    console.error(text)
+    process.exitCode = 1
+  }
+} catch {
+  console.error(`No stand-in ${name} runs at ${host}.`)
+  process.exitCode = 1
+}

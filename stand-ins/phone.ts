@@ -1,0 +1,141 @@
+/**
+ * A stand-in for a phone or tablet with the companion app. `startPhone` is for tests; run by itself it takes the
+ * phone's usual ports on this machine, and `node stand-ins/control.ts phone` changes how it behaves.
+ */
+import { parseArgs } from 'node:util'
+import type { WebSocket } from 'ws'
+import { openControl } from './control-route.ts'
+import { phoneCommands } from './phone/commands.ts'
+import { answerTo } from './phone/frames.ts'
+import { acceptScreen, answerMirrorRequest } from './phone/mirror.ts'
+import { baseInfo, routes, versionReply, type PhoneRequest } from './phone/routes.ts'
+import { PhoneServer } from './phone/server.ts'
+import { createFacts, normalBehaviour, type PhoneBehaviour, type PhoneFacts } from './phone/state.ts'
+
+export const CONNECTION_PORT = 21380
+export const MIRROR_PORT = 10381
+
+export interface PhoneOptions {
+  /** The phone's address; 127.0.0.1 when absent. Further phones may take 127.0.0.2 and so on. */
+  host?: string
+  /** The connection server's port; a free one when absent. The mirror service takes the next one. */
+  port?: number
+  facts?: Partial<PhoneFacts>
+  behaviour?: Partial<PhoneBehaviour>
+}
+
+export async function startPhone(options: PhoneOptions = {}): Promise<StandInPhone> {
+  const phone = new StandInPhone(options)
+  await phone.joinNetwork(options.port)
+  return phone
+}
+
+export class StandInPhone {
+  readonly host: string
+  port = 0
+  mirrorPort = 0
+  readonly facts: PhoneFacts
+  readonly behaviour: PhoneBehaviour
+  /** Everything that was asked of the phone, in order. */
+  readonly requests: PhoneRequest[] = []
+  readonly frames: string[] = []
+  /** The open long-lived websockets, `/ws/heart-beat`. */
+  readonly sockets = new Set<WebSocket>()
+  readonly #connectionServer: PhoneServer
+  readonly #mirrorServer: PhoneServer
+
+  constructor({ host = '127.0.0.1', facts, behaviour }: PhoneOptions = {}) {
+    this.host = host
+    this.facts = createFacts(facts)
+    this.behaviour = { ...structuredClone(normalBehaviour), ...behaviour }
+    this.#connectionServer = new PhoneServer({
+      behaviour: this.behaviour,
+      answer: (request) => {
+        this.requests.push(request)
+        return routes[request.path]?.(request, this.facts, this.behaviour) ?? { status: 404 }
+      },
+      accept: (socket, path) => this.#accept(socket, path),
+    })
+    this.#mirrorServer = new PhoneServer({
+      behaviour: this.behaviour,
+      answer: (request) => {
+        this.requests.push(request)
+        return answerMirrorRequest(request)
+      },
+      accept: (socket, path) => {
+        socket.on('message', (data, isBinary) => isBinary || this.frames.push(String(data)))
+        if (path === '/mirror/screen') acceptScreen(socket, this.facts)
+      },
+    })
+  }
+
+  /** Opens the phone's ports on its address. */
+  async joinNetwork(port = this.port) {
+    this.port = await this.#connectionServer.listen(this.host, port)
+    this.mirrorPort = await this.#mirrorServer.listen(this.host, this.mirrorPort || (port && port + 1))
+  }
+
+  /** Sends one text frame to every connected computer. */
+  send(frame: string) {
+    if (this.behaviour.silent) return
+    for (const socket of this.sockets) socket.send(frame)
+  }
+
+  /** Breaks every connection without a word; the phone can be reached again at once. */
+  drop() {
+    this.#connectionServer.drop()
+    this.#mirrorServer.drop()
+  }
+
+  leaveNetwork() {
+    this.#connectionServer.stopListening()
+    this.#mirrorServer.stopListening()
+  }
+
+  /** Switches the phone off. */
+  close() {
+    this.leaveNetwork()
+    this.drop()
+  }
+
+  #accept(socket: WebSocket, path: string) {
+    if (path === '/ws/heart-beat') {
+      this.sockets.add(socket)
+      socket.on('close', () => this.sockets.delete(socket))
+      socket.on('message', (data) => this.#hear(socket, String(data)))
+    } else if (path === '/version/web') {
+      socket.on('message', () => socket.send(JSON.stringify(versionReply(this.facts, this.behaviour.versionAnswer))))
+    } else if (path === '/base-info/web') {
+      socket.on('message', () => socket.send(JSON.stringify({ code: '0000', data: baseInfo(this.facts) })))
+    } else socket.close()
+  }
+
+  #hear(socket: WebSocket, frame: string) {
+    this.frames.push(frame)
+    if (this.behaviour.silent) return
+    if (frame.startsWith('close')) {
+      if (this.behaviour.obeysClose) socket.close()
+      return
+    }
+    const answer = answerTo(frame, this.facts, this.behaviour)
+    if (answer !== undefined) setTimeout(() => socket.send(answer), this.behaviour.delay)
+  }
+}
+
+if (import.meta.main) {
+  const { values } = parseArgs({
+    options: {
+      host: { type: 'string' },
+      port: { type: 'string', default: String(CONNECTION_PORT) },
+      pad: { type: 'boolean', default: false },
+      name: { type: 'string' },
+    },
+  })
+  const phone = await startPhone({
+    host: values.host,
+    port: Number(values.port),
+    facts: { deviceType: values.pad ? 'pad' : 'phone', ...(values.name && { mobileDeviceName: values.name }) },
+  })
+  await openControl(phone.host, phone.port - 1, phoneCommands(phone))
+  console.log(`${phone.facts.mobileDeviceName} is at ${phone.host}:${phone.port}`)
+}

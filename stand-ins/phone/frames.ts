@@ -1,0 +1,40 @@
+/** How the phone answers the text frames on its long-lived websocket. */
+import { PHOTO, type PhoneBehaviour, type PhoneFacts } from './state.ts'
+
+export const HEARTBEAT = '{"state":"normal"}'
+
+/** What the computer can ask the phone to produce, and what the phone then hands over. */
+const products: Record<string, unknown> = {
+  takePhoto: [PHOTO],
+  takeDoc: 'A text from the phone',
+  takeGraffiti: { savePath: PHOTO, sourcePath: PHOTO },
+  takeAlbum: [PHOTO],
+  isSupport: JSON.stringify({ versionCode: 5000 }),
+}
+
+/** The answer's text, or nothing where the phone only listens. */
+export function answerTo(frame: string, facts: PhoneFacts, behaviour: PhoneBehaviour): string | undefined {
+  if (frame === HEARTBEAT) return behaviour.heartbeats ? HEARTBEAT : undefined
+  if (frame === 'req_authrity') return `res_authrity${JSON.stringify({ auth: behaviour.mirrorAuthority })}`
+  if (frame === 'FILE_MANAGER:') return 'FILE_MANAGER:{"auth":1}'
+  if (frame === 'FILE_MANAGER_SWITCH:') return 'FILE_MANAGER_SWITCH:{"state":1}'
+  if (frame === 'UPDATE_STORAGE:') return `UPDATE_STORAGE:${JSON.stringify(facts.storage)}`
+  if (frame.startsWith('SHADOW_LIKE:')) return answerStartMessage(frame, facts, behaviour)
+  const cmd = Object.keys(products).find((name) => frame === name || frame.startsWith(`${name}{`))
+  return cmd && JSON.stringify({ cmd, resultCode: 0, data: products[cmd] })
+}
+
+function answerStartMessage(frame: string, facts: PhoneFacts, behaviour: PhoneBehaviour): string | undefined {
+  const { type } = JSON.parse(frame.slice('SHADOW_LIKE:'.length)) as { type: string }
+  if (type !== 'startup') return undefined
+  const data = {
+    shadowLikeEnable: behaviour.coordination,
+    mobileDeviceInfo: { mobileDeviceId: `app-${facts.mobileDeviceId}`, mobileDeviceName: facts.mobileDeviceName },
+    appInfo: [
+      { appName: 'xdfs', port: 5678, isSupported: true },
+      { appName: 'anywhere_control', port: 8903, isSupported: true },
+      { appName: 'super_clipboard', port: 8903, isSupported: true },
+    ],
+  }
+  return `SHADOW_LIKE:${JSON.stringify({ type, data })}`
+}

@@ -1,0 +1,101 @@
+/** One of the phone's servers: HTTP routes and websockets, over the network or over a cable's stream. */
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer as createPort, type AddressInfo, type Server as Port } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
+import { WebSocketServer, type WebSocket } from 'ws'
+import type { PhoneRequest, Reply } from './routes.ts'
+import type { PhoneBehaviour } from './state.ts'
+
+export interface ServerWork {
+  behaviour: PhoneBehaviour
+  answer(request: PhoneRequest): Reply
+  accept(socket: WebSocket, path: string): void
+}
+
+export class PhoneServer {
+  #http = createServer((request, response) => void this.#reply(request, response))
+  #websockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 })
+  #streams = new Set<Duplex>()
+  #ports: Port[] = []
+  #work: ServerWork
+
+  constructor(work: ServerWork) {
+    this.#work = work
+    this.#http.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+      if (this.#work.behaviour.silent) return
+      this.#websockets.handleUpgrade(request, stream, head, (socket) => {
+        socket.on('error', () => {})
+        this.#work.accept(socket, new URL(request.url!, 'http://phone').pathname)
+      })
+    })
+  }
+
+  /** Takes a connection from wherever it comes. */
+  take(stream: Duplex) {
+    this.#streams.add(stream)
+    stream.on('close', () => this.#streams.delete(stream))
+    stream.on('error', () => {})
+    this.#http.emit('connection', stream)
+  }
+
+  /** Opens a network port and gives its number. */
+  async listen(host: string, port: number): Promise<number> {
+    const opened = createPort((socket) => this.take(socket))
+    await new Promise<void>((resolve, reject) => {
+      opened.once('error', reject)
+      opened.listen(port, host, resolve)
+    })
+    this.#ports.push(opened)
+    return (opened.address() as AddressInfo).port
+  }
+
+  /** Takes no more connections from the network; those that are there go on. */
+  stopListening() {
+    for (const port of this.#ports.splice(0)) port.close()
+  }
+
+  /** Breaks every connection without a word. */
+  drop() {
+    for (const stream of this.#streams) stream.destroy()
+  }
+
+  async #reply(incoming: IncomingMessage, response: ServerResponse) {
+    const request = await read(incoming)
+    const { behaviour } = this.#work
+    if (behaviour.delay) await wait(behaviour.delay)
+    const { status = 200, headers, body } = this.#work.answer(request)
+    if (behaviour.silent) return
+    response.writeHead(behaviour.status[request.path] ?? status, {
+      'content-type': Buffer.isBuffer(body) ? 'application/octet-stream' : 'application/json',
+      ...headers,
+    })
+    response.end(Buffer.isBuffer(body) ? body : JSON.stringify(body))
+  }
+}
+
+async function read(incoming: IncomingMessage): Promise<PhoneRequest> {
+  const url = new URL(incoming.url!, 'http://phone')
+  const isText = /json|text/.test(incoming.headers['content-type'] ?? 'text')
+  const text: Buffer[] = []
+  let size = 0
+  for await (const chunk of incoming as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (isText) text.push(chunk)
+  }
+  return {
+    method: incoming.method!,
+    path: url.pathname,
+    query: Object.fromEntries(url.searchParams),
+    token: incoming.headers.token as string | undefined,
+    body: isText ? parse(Buffer.concat(text).toString()) : { size },
+  }
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
