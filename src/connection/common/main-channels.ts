@@ -104,6 +104,8 @@ declare module '@/platform/common/channels' {
     'computer/hostName': () => string
     /** One address for each network interface. */
     'computer/localhostIp': () => { address: string; family: string }[]
+    /** Every IPv4 address but the internal ones. */
+    'computer/ipv4Addresses': () => string[]
 
     /** The devices connected last, which the main process remembers across runs. */
     'history/isHistoryDeviceEmpty': () => boolean
