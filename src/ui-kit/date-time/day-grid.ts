@@ -1,0 +1,36 @@
+/** Lays out a month as six weeks of seven days, with the ends of the neighbouring months around it. */
+import { addDays, type MonthSpan } from './calendars'
+
+export type DayType = 'normal' | 'today' | 'prev-month' | 'next-month'
+
+export interface Day {
+  /** Midnight of the day that the cell stands for. */
+  date: Date
+  type: DayType
+  /** The day's number in its own month. */
+  number: number
+}
+
+const WEEK = 7
+const CELLS = 6 * WEEK
+
+/** The week's first day runs from 1, Monday, to 7, Sunday. */
+export function buildDayGrid(span: MonthSpan, firstDayOfWeek: number, now = new Date()): Day[] {
+  const today = addDays(now, 0).getTime()
+  const leading = countLeadingDays(span.firstDay, firstDayOfWeek)
+  return Array.from({ length: CELLS }, (_, cell) => {
+    const offset = cell - leading
+    const date = addDays(span.firstDay, offset)
+    if (offset < 0) return { date, type: 'prev-month', number: span.previousLength + offset + 1 }
+    if (offset >= span.length) return { date, type: 'next-month', number: offset - span.length + 1 }
+    return { date, type: date.getTime() === today ? 'today' : 'normal', number: offset + 1 }
+  })
+}
+
+// A month that begins on the week's first day gets a whole week before it where that day is Thursday or later.
+function countLeadingDays(firstDay: Date, firstDayOfWeek: number): number {
+  const weekday = firstDay.getDay() || WEEK
+  const shift = firstDayOfWeek > 3 ? WEEK - firstDayOfWeek : -firstDayOfWeek
+  const leading = weekday + shift
+  return leading < 0 ? leading + WEEK : leading
+}
