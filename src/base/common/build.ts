@@ -1,0 +1,14 @@
+/** Which build of the program this is, and its version. */
+import { version } from '../../../package.json'
+
+/** Set by the bundler of the web build. */
+declare const __IS_WEB__: boolean | undefined
+
+/** The page runs in a plain browser: there is no main process, and every data call goes to a server. */
+export const isWeb: boolean = typeof __IS_WEB__ !== 'undefined' && __IS_WEB__
+export const isDeskTop = !isWeb
+
+/** Whether this code runs in a window's page; else it runs in the main process. */
+export const isRenderProcess = 'document' in globalThis
+
+export const getAppVersion = () => version

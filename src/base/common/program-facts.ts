@@ -1,0 +1,14 @@
+/** What a page can't know of itself: the system that the program runs on, and its folders. */
+export interface ProgramFacts {
+  platform: 'win32' | 'darwin'
+  /** Between the parts of a file path. */
+  pathSeparator: '\\' | '/'
+  /** The user's documents folder. */
+  documents: string
+}
+
+declare module '@/platform/common/channels' {
+  interface Lookups {
+    'program/facts': () => ProgramFacts
+  }
+}

@@ -1,0 +1,19 @@
+/** The system that the page's program runs on, and its folders. The main process is asked once, on first use. */
+import { lookUp } from '@/platform/channels'
+import type { ProgramFacts } from './common/program-facts'
+
+/** Of the web build, which knows no folders. */
+const unknown: ProgramFacts = { platform: 'win32', pathSeparator: '/', documents: '' }
+let known: ProgramFacts | undefined
+
+export function programFacts(): ProgramFacts {
+  known ??= lookUp('program/facts') as ProgramFacts | undefined
+  return known ?? unknown
+}
+
+export const getPlatformSlash = () => programFacts().pathSeparator
+
+/** A file's path with forward slashes only, as the program's records hold it. */
+export function fixPCFilePath(path: string): string {
+  return getPlatformSlash() === '\\' && path ? path.replaceAll('\\', '/') : path
+}

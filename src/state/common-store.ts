@@ -1,0 +1,137 @@
+/**
+ * The store `common`: what many parts of the main window share. Screens bind to its fields; everything writes through
+ * its methods, which keep copies.
+ */
+import { defineStore } from 'pinia'
+import { computed, reactive, toRefs } from 'vue'
+import { isWeb } from '@/base/common/build'
+import { Storage } from '@/base/common/storage'
+import { deepCopy } from '@/base/deep-copy'
+import { programFacts } from '@/base/program'
+import { initialCommonState, type CommonState } from './common-state'
+import './pinia'
+
+type Key = keyof CommonState
+
+export const useCommonStore = defineStore('common', () => {
+  const state = reactive(initialCommonState()) as CommonState
+
+  return { ...toRefs(state), ...getters(state), ...writers(state), ...setters(state) }
+})
+
+function getters(state: CommonState) {
+  return {
+    getNetStatus: computed(() => state.netStatus),
+    timeZones: computed(() => (state.appInfo.timeZoneOn && state.appInfo.timeZoneType) || 'Asia/Shanghai'),
+    getBackupDir: computed(() => state.backupDir || defaultRecordingsFolder()),
+    getScreenRecordDir: computed(() => state.screenRecordDir || defaultRecordingsFolder()),
+    getHighLightPlaybackDir: computed(
+      () => state.highLightPlaybackDir || (!isWeb && state.screenRecordDir) || defaultRecordingsFolder(),
+    ),
+    isNotZh: computed(() => !isWeb && !state.lang.startsWith('zh')),
+    isDoubleDeviceConnected: computed(() => state.currentShowDeviceList.length > 1),
+  }
+}
+
+/** The web build has no folders. */
+function defaultRecordingsFolder(): string {
+  if (isWeb) return ''
+  const { documents, pathSeparator } = programFacts()
+  return [documents, 'halvorn', 'recordings'].join(pathSeparator)
+}
+
+/** The ways in which a field is written. */
+function writers(state: CommonState) {
+  function SET_DATA<K extends Key>({ key, value }: { key: K; value: CommonState[K] }) {
+    state[key] = deepCopy(value)
+  }
+
+  return {
+    SET_DATA,
+
+    SET_DATA_GENERAL<K extends Key>({ key, data }: { key: K; data: CommonState[K] }) {
+      SET_DATA({ key, value: data })
+    },
+
+    /** Members that the value lacks keep their old values. */
+    PATCH_DATA<K extends Key>({ key, value }: { key: K; value: Partial<CommonState[K]> }) {
+      state[key] = deepCopy({ ...(state[key] as object), ...(value as object) }) as CommonState[K]
+    },
+
+    /** The same, without copying the members. */
+    SET_MODULE_SYNC_STATE<K extends Key>({ key, value }: { key: K; value: Partial<CommonState[K]> }) {
+      state[key] = { ...(state[key] as object), ...(value as object) } as CommonState[K]
+    },
+
+    CLOSE_CONNECTION_MODAL() {
+      state.connectionModal.show = false
+    },
+
+    SET_COORDINATION_OPENINGS([deviceType, isOpen]: ['phone' | 'pad', boolean]) {
+      state.coordinationOpenings[deviceType] = isOpen
+    },
+  }
+}
+
+/** Methods that write one field. */
+function setters(state: CommonState) {
+  const sets =
+    <K extends Key>(key: K) =>
+    (value: CommonState[K]) => {
+      state[key] = deepCopy(value)
+    }
+
+  /** Also keeps the value in `Storage`, under the field's name. */
+  const setsAndStores =
+    <K extends Key>(key: K) =>
+    (value: CommonState[K]) => {
+      Storage.setItem(key, deepCopy(value))
+      state[key] = deepCopy(value)
+    }
+
+  return {
+    UPDATE_NET_STATUS: sets('netStatus'),
+    SET_NET_STATUS: sets('netStatus'),
+    UPDATE_FB_NET_STATUS: sets('fbNetStatus'),
+    SET_FB_NET_STATUS: sets('fbNetStatus'),
+    SET_LOGIN_MODE: sets('checkLoginMode'),
+    SET_CHECK_DATA_MODE: sets('checkLocalDataMode'),
+    SET_CURRENT_MODULE_NAME: sets('currentModuleName'),
+    SET_MODULE_ORDER_LIST: sets('moduleOrderList'),
+    SET_WINDOW_COLLAPSE: sets('windowCollapse'),
+    SET_NOTE_DATA_CHANGE: sets('noteModuleRenewInfo'),
+    SET_BATCH_REPORT: sets('currentBatchReportList'),
+    SET_PROCESS_ARGV: sets('processArgv'),
+    HAS_UPDATER_RED_DOT: sets('hasUpdateRedDot'),
+    SET_DISPLAY_DIALOG_NAME: sets('displayDialogName'),
+    SET_UPGRADE_STATUS: sets('upgradeStatus'),
+    SET_APPSCREEN_DATA: sets('getAppScreenData'),
+    SET_LOGIN_ITEM: sets('loginItem'),
+    SET_BACKUP_DIR: sets('backupDir'),
+    SET_SCREEN_RECORD_DIR: sets('screenRecordDir'),
+    SET_HIGHLIGHT_PLAYBACK_DIR: sets('highLightPlaybackDir'),
+    SET_SPACE_STATUS: sets('spaceStatus'),
+    RECORD_LANG_MODE: sets('lang'),
+    RECORD_RTL_MODE: sets('isRtl'),
+
+    SET_CONNECTION_MODAL: sets('connectionModal'),
+    SET_CONNECTION_MODAL_CLOSE: () => {
+      state.connectionModal.show = false
+    },
+    SET_SELECT_DEVICE_TYPE: sets('selectDeviceType'),
+    SET_UI_CONNECTION_STATE: sets('ui_connect_state'),
+    SET_DOUBLE_DEVICE_BUTTON_TYPE: sets('connectButtonType'),
+    SET_DISCONNECT_DEVICE_STATUS: sets('disconnectDevice'),
+    SET_SELECT_DEVICE: sets('currentSelectDevice'),
+    setPhoneState: sets('phoneState'),
+    SET_COORDINATION_SET_DLG_OPENED: setsAndStores('coordinationSetDlgOpened'),
+    SET_NEED_SHOW_COORDINATION_SET_POPOVER: setsAndStores('needShowCoordinationSetPopover'),
+    SET_NEED_SHOW_COORDINATION_SET_GUIDE: setsAndStores('needShowCoordinationSetGuide'),
+
+    setIsScreenShare: sets('isScreenShare'),
+    setScreenShareIp: setsAndStores('screenShareIp'),
+    setUploadPercent: setsAndStores('uploadPercent'),
+    setProgressVisible: setsAndStores('progressVisible'),
+    SHOW_FILE_TRANSFER_RECORDS: sets('transferRecordShow'),
+  }
+}
