@@ -1,0 +1,21 @@
+/** The server addresses that this window uses. */
+import { isWeb } from '@/base/common/build'
+import { lookUp } from '@/platform/channels'
+import { HOST_ENUM } from './common/address-tables'
+import { ServerConfig } from './common/api-config'
+
+/** Set by the bundler of the web build: the environment that it is for. */
+declare const __HOST_ENV__: string | undefined
+
+const buildHost = typeof __HOST_ENV__ === 'undefined' ? HOST_ENUM.PROD_ENV : __HOST_ENV__
+
+export class ApiConfig extends ServerConfig {
+  static getInstance = () => instance
+}
+
+const instance = new ApiConfig({
+  switchHost: () => lookUp('data/switchHost') ?? '',
+  buildHost: isWeb ? buildHost : undefined,
+})
+
+export default instance

@@ -1,0 +1,151 @@
+/**
+ * The HTTP client of every `ApiBase`: adds the account to each request, takes the reply out of its envelope, and reacts
+ * to what the reply says about the login, the cloud space and the network.
+ */
+import { create, type AxiosError, type AxiosRequestConfig, type AxiosResponse } from 'axios'
+import { getAppVersion, isWeb } from '@/base/common/build'
+import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
+import { UseLoginMode } from '@/base/common/app-vocabulary'
+import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags'
+import { CommonMsgTips } from '@/base/topics'
+import type { LoginRecord } from './common/account'
+import { decipherReply } from './reply-cipher'
+import { serverReactions } from './server-reactions'
+
+const TIMEOUT_MS = 10_000
+
+/** Where a request comes from, as the servers know it. */
+const SOURCE = isWeb ? '1' : '2'
+
+export type ServerRequest = Pick<
+  AxiosRequestConfig,
+  'url' | 'method' | 'data' | 'params' | 'headers' | 'timeout' | 'responseType'
+>
+
+interface Envelope {
+  code?: number
+  data?: unknown
+  msg?: string
+}
+
+type Send = <T>(options: ServerRequest) => Promise<T>
+
+export class ApiHttpClient {
+  readonly version = getAppVersion()
+  /** Resolves with the reply's data; rejects with the whole reply, or with the text of the failure. */
+  readonly request: Send
+
+  /** What follows from a reply's code. Every other code rejects with the reply. */
+  readonly responseHandle: Record<number, (reply: Envelope) => unknown> = {
+    0: (reply) => reply.data,
+    200: (reply) => reply.data,
+    401: () => void logOut(),
+    23000: (reply) => {
+      if (isEnableGloblaTips('spaceFull')) CommonMsgTips.showSpaceFullTips()
+      throw reply
+    },
+  }
+
+  constructor(baseURL: string) {
+    const client = create({ baseURL, timeout: TIMEOUT_MS, withCredentials: true })
+    client.interceptors.request.use((config) => {
+      if (config.headers.has('openId')) return config
+      const { token, openId } = Storage.getItem<LoginRecord>('userInfo') ?? {}
+      const account = { token, userId: openId, source: SOURCE, version: this.version }
+      for (const [name, value] of Object.entries(account)) config.headers.set(name, value)
+      return config
+    })
+    client.interceptors.response.use((response) => this.#open(response) as AxiosResponse, fail)
+    this.request = client as unknown as Send
+  }
+
+  #open(response: AxiosResponse): unknown {
+    if (response.config.url?.includes('download.do')) this.downloadFile(response.data, fileNameOf(response))
+    const reply = decipherReply(response.data) as Envelope | undefined
+    if (!isEnableGloblaTips('netWork')) setEnableGloblaTips('netWork', true)
+    serverReactions.setFbNetStatus('200')
+    const handle = reply?.code === undefined ? undefined : this.responseHandle[reply.code]
+    if (!handle) throw reply
+    return handle(reply!)
+  }
+
+  post<T>(url: string, data?: unknown, showLoading = true, extra: ServerRequest = {}): Promise<T> {
+    return this.#send({ url, method: 'post', data, ...extra }, showLoading)
+  }
+
+  /** The time in the address keeps caches out. */
+  get<T>(url = 'list', params?: unknown, showLoading = true): Promise<T> {
+    return this.#send({ url: `${url}?${Date.now()}`, method: 'get', params }, showLoading)
+  }
+
+  save<T>(data: unknown, url = 'save'): Promise<T> {
+    return this.post(url, data)
+  }
+
+  delete<T>(url: string, data?: unknown, showLoading = true): Promise<T> {
+    return this.#send({ url, method: 'delete', data }, showLoading)
+  }
+
+  #send<T>(request: ServerRequest, showLoading: boolean): Promise<T> {
+    return this.request<T>({ ...request, showLoading } as ServerRequest)
+  }
+
+  /** Hands a received file to the page's download. */
+  downloadFile(blob: Blob, fileName: string) {
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(new Blob([blob]))
+    link.download = fileName
+    link.click()
+    URL.revokeObjectURL(link.href)
+  }
+}
+
+/** From a header such as `attachment; filename="report%201.pdf"`. */
+function fileNameOf({ headers }: AxiosResponse): string {
+  const disposition = String(headers['content-disposition'] ?? '')
+  const name = disposition.split(';')[1]?.replaceAll('"', '').split('=')[1] ?? ''
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
+
+let logout: Promise<void> | undefined
+
+/** One logout at a time: the reply to the logout request itself may say once more that the login is over. */
+async function logOut() {
+  logout ??= Promise.resolve(serverReactions.logOut()).finally(() => (logout = undefined))
+  await logout
+}
+
+/** No answer, a time-out, or an error status. */
+function fail(error: AxiosError): never {
+  const text = error.message
+  serverReactions.setFbNetStatus(text)
+  const status = error.response?.status
+  if (status === 401) loginExpired(error)
+  else if (status !== 500 && text === 'Network Error' && isEnableGloblaTips('netWork')) {
+    // Once for each outage: the next reply allows it again.
+    CommonMsgTips.showFailNetWorkTips()
+    setEnableGloblaTips('netWork', false)
+  }
+  commonLog(`${requestLine(error)}: ${text}`)
+  throw text
+}
+
+function loginExpired(error: AxiosError) {
+  if (isWeb) {
+    serverReactions.clearWebUser()
+    Storage.removeItem('userInfo')
+    return
+  }
+  const mode = Storage.getItem<{ mode?: UseLoginMode }>('useLogin')?.mode
+  if (!Storage.getItem('userInfo') && mode !== UseLoginMode.RELIST_MODE) return
+  commonLog(`The login has expired, found by ${requestLine(error)}`)
+  CommonMsgTips.showTokenExpireTips()
+}
+
+/** For the log: without headers and data, which hold the account. */
+const requestLine = ({ config }: AxiosError) => `${config?.method?.toUpperCase()} ${config?.url}`

@@ -1,0 +1,76 @@
+/**
+ * `userInfo`, the record of the logged-in account: what a login leaves, what the screens show, and what the common
+ * database keeps. It is a credential: no log line may carry its token or cookies, and it is enciphered wherever it is stored.
+ */
+
+/** What a login leaves, kept under the `Storage` key "userInfo". Every request to a server takes its credentials from here. */
+export interface LoginRecord {
+  quor_account_cookie_pexo_openid?: string
+  quor_account_cookie_pexo_quortoken?: string
+  /** The same two under the names that every reader uses. */
+  openId?: string
+  token?: string
+  quor_account_cookie_pexo_deviceid?: string
+  quor_account_cookie_pexo_regioncode?: string
+  quor_account_cookie_cloud_checksum?: string
+  quor_account_cookie_cloud_openid?: string
+  quor_yun_csrftoken?: string
+}
+
+/** What the account server tells about the user, so far as the program reads it. */
+export interface UserDetail {
+  nickName?: string
+  smallAvatar?: string
+  userId?: string
+  phone?: string
+  email?: string
+  name?: string
+}
+
+/** The copy that the screens read: login record and user detail together. */
+export type UserInfo = LoginRecord & UserDetail & Record<string, unknown>
+
+/** The account as the common database keeps it. */
+export interface StoredUser {
+  Id?: number
+  nickName: string
+  /** Path of the avatar on this computer. */
+  smallAvatar: string
+  userId?: string | null
+  openId: string
+  token: string
+  phone: string
+}
+
+/** The login record of the values that the login page hands over. Missing values leave their fields out. */
+export function loginRecord([openId, token, deviceId, regionCode, checksum, cloudOpenId, csrf]: string[]): LoginRecord {
+  const record: LoginRecord = {
+    quor_account_cookie_pexo_openid: openId,
+    quor_account_cookie_pexo_quortoken: token,
+    openId,
+    token,
+    quor_account_cookie_pexo_deviceid: deviceId,
+    quor_account_cookie_pexo_regioncode: regionCode,
+    quor_account_cookie_cloud_checksum: checksum,
+    quor_account_cookie_cloud_openid: cloudOpenId,
+    quor_yun_csrftoken: csrf,
+  }
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined))
+}
+
+/** What the screens read while nobody is logged in. */
+export const emptyUserInfo = (): UserInfo => ({
+  quor_account_cookie_cloud_checksum: '',
+  quor_account_cookie_cloud_openid: '',
+  quor_account_cookie_pexo_deviceid: '',
+  quor_account_cookie_pexo_openid: '',
+  quor_account_cookie_pexo_regioncode: '',
+  quor_account_cookie_pexo_quortoken: '',
+  token: '',
+  openId: '',
+  quor_yun_csrftoken: '',
+  smallAvatar: '',
+  userId: '',
+  phone: '',
+  nickName: '',
+})

@@ -1,0 +1,9 @@
+/** How a window learns which server environment the program was switched to. */
+declare module '@/platform/common/channels' {
+  interface Lookups {
+    /** The `Host` value of the switch file, or an empty text. */
+    'data/switchHost': () => string
+  }
+}
+
+export {}

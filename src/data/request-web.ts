@@ -1,0 +1,31 @@
+/** The plain client for the cloud disk and the export of documents: account headers, a long time-out, the whole body. */
+import { create, type AxiosRequestConfig } from 'axios'
+import { Storage } from '@/base/common/storage'
+import type { LoginRecord } from './common/account'
+
+const TIMEOUT_MS = 300_000
+
+export interface WebRequest extends AxiosRequestConfig {
+  /** False: without the account. */
+  openid?: boolean
+  /** True: with the token beside the account's id. */
+  token?: boolean
+}
+
+const client = create({ timeout: TIMEOUT_MS, withCredentials: true })
+
+client.interceptors.request.use((config) => {
+  const { openid, token: withToken } = config as WebRequest
+  if (openid === false || config.headers.has('openId')) return config
+  const { openId, token } = Storage.getItem<LoginRecord>('userInfo') ?? {}
+  config.headers.set('openId', openId)
+  if (withToken) config.headers.set('token', token)
+  return config
+})
+
+/** Rejects with the HTTP client's error, or with the reply's own message when it isn't a plain success. */
+export async function requestWeb<T>(options: WebRequest): Promise<T> {
+  const { status, data } = await client.request<T & { msg?: string }>(options)
+  if (status !== 200) throw data?.msg ?? 'error'
+  return data
+}
