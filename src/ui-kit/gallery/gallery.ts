@@ -1,0 +1,12 @@
+/**
+ * The kit's gallery: every tag in all its states, for those who look for a component before they write another.
+ * `npm run gallery` opens it. A file in `sections/` is a group of it; copy a small one to begin yours.
+ */
+import { uiKitRegistration } from '../registration'
+import { createApp } from 'vue'
+import { texts } from '@/base/texts'
+import GalleryPage from './frame/GalleryPage.vue'
+
+const app = createApp(GalleryPage)
+uiKitRegistration(app)
+app.use(texts).mount('#app')
