@@ -11,6 +11,20 @@ declare global {
   var _log: Logger
 }
 
+/** One line that a page hands over for its logger's file. */
+export interface PageLogLine {
+  name: string
+  encrypt: boolean
+  level: 'info' | 'error'
+  message: string
+}
+
+declare module '@/platform/common/channels' {
+  interface ToMain {
+    pageLog: (lines: PageLogLine[]) => void
+  }
+}
+
 export function commonLog(message: unknown, level: 'info' | 'error' = 'info') {
   const logger = globalThis.__log ?? globalThis._log
   logger?.[level](message)

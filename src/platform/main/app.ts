@@ -1,0 +1,96 @@
+/** The application as a whole: how it is activated, asked to quit, and ended. */
+import { spawn } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { killStartedPrograms } from './commands'
+import { allWindows, type CloseRequest } from './windows'
+
+interface AppEvents {
+  /** The user has called for the program while it runs. */
+  activate: []
+  /** The program is asked to quit; a listener may hold that back. */
+  'before-quit': [request: CloseRequest]
+  /** The program ends. What must end with it is told now; nobody waits for more. */
+  'will-quit': []
+  quit: []
+  'second-start': [args: string[]]
+}
+
+/** How long the last writes of logs and settings may take before the program ends without them. */
+const LAST_WRITES_MS = 2000
+
+class App extends EventEmitter<AppEvents> {
+  private isQuitting = false
+  private isEnding = false
+  private startsAgain = false
+  private readonly lastWrites: (() => unknown)[] = []
+  private endShell = () => {}
+
+  /** The shell says how it is ended. */
+  useShellEnd(end: () => void) {
+    this.endShell = end
+  }
+
+  /** Work that is still done when the program ends, such as writing the last log lines. */
+  beforeEnd(write: () => unknown) {
+    this.lastWrites.push(write)
+  }
+
+  /** Asks listeners and windows, each of which may hold the quit back. */
+  quit() {
+    if (this.isEnding || this.isQuitting) return
+    if (this.isHeldBack()) return
+    this.isQuitting = true
+    for (const window of allWindows()) window.close()
+    this.isQuitting = false
+    if (!allWindows().length) this.end()
+  }
+
+  private isHeldBack(): boolean {
+    const request = {
+      isHeld: false,
+      hold() {
+        this.isHeld = true
+      },
+    }
+    this.emit('before-quit', request)
+    return request.isHeld
+  }
+
+  /** The last window has closed. While a quit goes through the windows, it sees to the end itself. */
+  windowsAllClosed() {
+    if (!this.isQuitting) this.end()
+  }
+
+  private end() {
+    if (this.isEnding) return
+    this.isEnding = true
+    this.emit('will-quit')
+    this.emit('quit')
+    void this.leave(0)
+  }
+
+  /** Ends the program at once; nobody is asked. */
+  exit(code = 0) {
+    this.isEnding = true
+    return this.leave(code)
+  }
+
+  /** The program starts again as soon as it has ended. */
+  relaunch() {
+    this.startsAgain = true
+  }
+
+  private async leave(code: number): Promise<never> {
+    this.endShell()
+    killStartedPrograms()
+    const written = Promise.allSettled(this.lastWrites.map(async (write) => write()))
+    await Promise.race([written, new Promise((resolve) => setTimeout(resolve, LAST_WRITES_MS))])
+    if (this.startsAgain) {
+      const [program, ...args] = process.argv
+      spawn(program!, [...process.execArgv, ...args], { detached: true, stdio: 'ignore' }).unref()
+    }
+    process.exit(code)
+  }
+}
+
+export const app = new App()

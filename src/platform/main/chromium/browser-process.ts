@@ -1,0 +1,63 @@
+/** Starts the browser that shows the windows, with a pipe to it. It ends by itself when this process ends. */
+import { spawn, type ChildProcess } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { DevtoolsPipe } from './devtools-pipe'
+import { findBrowser } from './find-browser'
+
+export interface BrowserOptions {
+  profileFolder: string
+  /** What the first window shows until it is told more. */
+  firstPage: string
+  width: number
+  height: number
+  /** Switches of this program's command line that are meant for the browser. */
+  switches: string[]
+}
+
+export interface Browser {
+  child: ChildProcess
+  pipe: DevtoolsPipe
+  isHeadless: boolean
+}
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-extensions',
+  '--disable-quic',
+  '--password-store=basic',
+  // Hidden windows keep phones connected: their timers must stay on time.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  // Phones and local services are talked to by address.
+  '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter',
+]
+
+export class BrowserMissing extends Error {
+  constructor() {
+    super(
+      'Tolvane shows its windows with Chromium, and none was found. Install Chromium, Chrome or Edge, or set TOLVANE_BROWSER to its program.',
+    )
+  }
+}
+
+export function startBrowser({ profileFolder, firstPage, width, height, switches }: BrowserOptions): Browser {
+  const program = findBrowser()
+  if (!program) throw new BrowserMissing()
+  const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+  const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]
+  if (isHeadless) flags.push('--headless=new', '--screen-info={1440x900}')
+  // Chromium refuses its sandbox to the superuser only.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox')
+  const child = spawn(program, [...flags, `--app=${firstPage}`], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  })
+  const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  return { child, pipe, isHeadless }
+}

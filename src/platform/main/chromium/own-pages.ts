@@ -1,0 +1,141 @@
+/**
+ * Answers what pages ask of the program's own addresses, without any open port: the files of its pages, local files at
+ * `localapp://`, and look-ups. It also lets the program's own pages read what phones and local services answer.
+ */
+import type { Protocol } from 'devtools-protocol'
+import { readFile } from 'node:fs/promises'
+import { extname, join, normalize, sep } from 'node:path'
+import { decode, encode } from '../../common/wire'
+import { answerQuestion, type PageHandle } from '../channels'
+import { localFile } from '../local-files'
+import { OWN_ORIGIN } from '../windows'
+import type { DevtoolsSession } from './devtools-pipe'
+import { ASK_PATH } from './start-script'
+
+type Paused = Protocol.Fetch.RequestPausedEvent
+type Header = Protocol.Fetch.HeaderEntry
+
+const FOREIGN = 'http*'
+
+/** Which requests the browser holds for us. Requests of scripts are held twice: before they go out, for the preflight, and when the answer is there. */
+const HELD: Protocol.Fetch.RequestPattern[] = [
+  { urlPattern: `${OWN_ORIGIN}/*` },
+  { urlPattern: 'localapp:*' },
+  ...(['XHR', 'Fetch'] as const).flatMap((resourceType) => [
+    { urlPattern: FOREIGN, resourceType },
+    { urlPattern: FOREIGN, resourceType, requestStage: 'Response' as const },
+  ]),
+]
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.mp4': 'video/mp4',
+  '.mp3': 'audio/mpeg',
+  '.pdf': 'application/pdf',
+  '.wasm': 'application/wasm',
+}
+
+export interface OwnPagesOptions {
+  /** The built pages. */
+  folder: string
+  sender: PageHandle
+  /** Whether the frame shows one of the program's own pages at this moment. */
+  isOwnFrame(frameId: string): boolean
+}
+
+export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions): Promise<unknown> {
+  session.on('Fetch.requestPaused', (paused) => {
+    // A page that closes takes its requests with it; there is nobody left to answer then.
+    answer(session, paused, options).catch(() => {})
+  })
+  return session.send('Fetch.enable', { patterns: HELD })
+}
+
+async function answer(session: DevtoolsSession, paused: Paused, { folder, sender, isOwnFrame }: OwnPagesOptions) {
+  const { requestId, request } = paused
+  const reply = (responseCode: number, body: Uint8Array | string = '', type = 'text/plain', more: Header[] = []) =>
+    session.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode,
+      responseHeaders: [{ name: 'content-type', value: type }, ...more],
+      body: Buffer.from(body).toString('base64'),
+    })
+
+  if (request.url.startsWith('localapp:')) {
+    if (!isOwnFrame(paused.frameId)) return reply(403)
+    const file = localFile(request.url)
+    const bytes = await readFile(file).catch(() => undefined)
+    return bytes ? reply(200, bytes, typeOf(file), allowed(OWN_ORIGIN)) : reply(404, 'not Found')
+  }
+  if (request.url.startsWith(`${OWN_ORIGIN}/`)) {
+    const path = decodeURIComponent(new URL(request.url).pathname)
+    if (path === ASK_PATH)
+      return isOwnRequest(request) ? reply(200, lookUp(sender, request.postData ?? '')) : reply(403)
+    const file = normalize(join(folder, path))
+    const bytes = file.startsWith(folder + sep) ? await readFile(file).catch(() => undefined) : undefined
+    return bytes ? reply(200, bytes, typeOf(file)) : reply(404, `${path} is missing`)
+  }
+  return passOn(session, paused)
+}
+
+/** A request to somebody else's server. Only the program's own pages get its answer past the browser's origin rule. */
+function passOn(session: DevtoolsSession, { requestId, request, responseStatusCode, responseHeaders }: Paused) {
+  const isAnswer = responseStatusCode !== undefined
+  if (!isOwnRequest(request)) {
+    return isAnswer
+      ? session.send('Fetch.continueResponse', { requestId })
+      : session.send('Fetch.continueRequest', { requestId })
+  }
+  if (request.method === 'OPTIONS') {
+    return session.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: 204,
+      responseHeaders: [
+        ...allowed(OWN_ORIGIN),
+        { name: 'access-control-allow-methods', value: header(request, 'access-control-request-method') ?? '*' },
+        { name: 'access-control-allow-headers', value: header(request, 'access-control-request-headers') ?? '*' },
+      ],
+    })
+  }
+  if (!isAnswer) return session.send('Fetch.continueRequest', { requestId })
+  const others = (responseHeaders ?? []).filter(({ name }) => !/^access-control-(allow|expose)/i.test(name))
+  return session.send('Fetch.continueResponse', {
+    requestId,
+    responseCode: responseStatusCode,
+    responseHeaders: [...others, ...allowed(OWN_ORIGIN), { name: 'access-control-expose-headers', value: '*' }],
+  })
+}
+
+const allowed = (origin: string): Header[] => [
+  { name: 'access-control-allow-origin', value: origin },
+  { name: 'access-control-allow-credentials', value: 'true' },
+]
+
+const isOwnRequest = (request: Protocol.Network.Request) => header(request, 'origin') === OWN_ORIGIN
+
+function header({ headers }: Protocol.Network.Request, name: string): string | undefined {
+  const key = Object.keys(headers).find((key) => key.toLowerCase() === name)
+  return key === undefined ? undefined : String(headers[key])
+}
+
+function lookUp(sender: PageHandle, text: string): string {
+  try {
+    const { question, args } = decode(text) as { question: string; args: unknown[] }
+    return encode({ answer: answerQuestion(sender, question, args) })
+  } catch (error) {
+    return encode({ error: error instanceof Error ? error : new Error(String(error)) })
+  }
+}
+
+const typeOf = (file: string) => TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream'

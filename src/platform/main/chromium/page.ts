@@ -1,0 +1,161 @@
+/** The page of one window: loads, prints, gets messages, and hands on those of the program's own documents. */
+import type { Protocol } from 'devtools-protocol'
+import { EventEmitter } from 'node:events'
+import type { Args, ToPage } from '../../common/channels'
+import { decode, encode } from '../../common/wire'
+import { answerRequest, deliver } from '../channels'
+import { OWN_ORIGIN, type PageEvents, type WindowPage } from '../windows'
+import type { DevtoolsSession } from './devtools-pipe'
+import { serveOwnPages } from './own-pages'
+import { POST_BINDING, RECEIVE_FUNCTION, startScript, type WindowReport } from './start-script'
+
+export interface PageOptions {
+  id: number
+  pagesFolder: string
+  metaData: Record<string, unknown> | undefined
+  onReport(report: WindowReport): void
+  startDrag(files: string[], icon: string): void
+  /** A window costs a process: it is opened in the browser when its first page is loaded. */
+  ensureOpen(): Promise<void>
+}
+
+interface FromPage {
+  channel?: string
+  args?: unknown[]
+  request?: number
+  report?: WindowReport['report']
+}
+
+export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage {
+  readonly id: number
+  private session: DevtoolsSession | undefined
+  private readonly unsent: string[] = []
+  private readonly ownContexts = new Map<number, string>()
+  private zoom = 1
+  private isGone = false
+  /** While this is set, the page that goes makes room for the next one; its window stays. */
+  isLoadingAnew = false
+
+  constructor(private readonly options: PageOptions) {
+    super()
+    this.id = options.id
+  }
+
+  /** Takes the browser's session for this page, before the page has loaded anything. */
+  async attach(session: DevtoolsSession) {
+    this.session = session
+    session.on('Runtime.executionContextCreated', ({ context }) => this.noteContext(context))
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
+      this.ownContexts.delete(executionContextId),
+    )
+    session.on('Runtime.executionContextsCleared', () => this.ownContexts.clear())
+    session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
+      // The one place where senders are checked: texts of a foreign document end here.
+      if (this.ownContexts.has(executionContextId)) this.take(payload)
+    })
+    session.on('Page.domContentEventFired', () => this.emit('dom-ready'))
+    session.on('Page.loadEventFired', () => {
+      this.isLoadingAnew = false
+      // Only a page that the user has touched is asked before it closes. The program's windows always are.
+      session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+      this.emit('loaded')
+    })
+    session.on('Inspector.targetCrashed', () => {
+      this.ownContexts.clear()
+      this.emit('gone', 'crashed')
+    })
+    await Promise.all([
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: POST_BINDING }),
+      session.send('Page.enable'),
+      session.send('Inspector.enable'),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: startScript(this.options.metaData) }),
+      serveOwnPages(session, {
+        folder: this.options.pagesFolder,
+        sender: this,
+        isOwnFrame: (frame) => [...this.ownContexts.values()].includes(frame),
+      }),
+    ])
+    this.applyZoom()
+  }
+
+  private noteContext({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription) {
+    if (origin !== OWN_ORIGIN || !auxData?.isDefault) return
+    this.ownContexts.set(id, auxData.frameId)
+    for (const text of this.unsent.splice(0)) this.post(text)
+  }
+
+  private take(text: string) {
+    const message = decode(text) as FromPage
+    if (message.report) return this.options.onReport(message as WindowReport)
+    const { channel = '', args = [], request } = message
+    if (request === undefined) return deliver(this, channel, args)
+    answerRequest(this, channel, args).then(
+      (answer) => this.post(encode({ request, answer })),
+      (error) => this.post(encode({ request, error })),
+    )
+  }
+
+  send<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>) {
+    if (!this.isGone) this.post(encode({ channel, args }))
+  }
+
+  private post(text: string) {
+    // Until the page's document is there, messages wait; the document's start script keeps them for its listeners.
+    if (!this.ownContexts.size) this.unsent.push(text)
+    else this.run(`${RECEIVE_FUNCTION}(${JSON.stringify(text)})`)
+  }
+
+  private run(expression: string) {
+    this.session?.send('Runtime.evaluate', { expression }).catch(() => {})
+  }
+
+  async load(url: string) {
+    await this.options.ensureOpen()
+    this.isLoadingAnew = true
+    const { errorText } = await this.session!.send('Page.navigate', { url })
+    if (errorText) this.emit('load-failed', -1, errorText)
+  }
+
+  async setContent(html: string, title: string) {
+    const { frameTree } = await this.session!.send('Page.getFrameTree')
+    await this.session!.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
+    await this.session!.send('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (title) { this.document.title = title }',
+      objectId: (await this.session!.send('Runtime.evaluate', { expression: 'globalThis' })).result.objectId,
+      arguments: [{ value: title }],
+    })
+    this.emit('title', title)
+  }
+
+  async printToPdf({ landscape }: { landscape: boolean }): Promise<Uint8Array> {
+    const { data } = await this.session!.send('Page.printToPDF', { landscape })
+    return Buffer.from(data, 'base64')
+  }
+
+  setZoom(factor: number) {
+    this.zoom = factor
+    this.applyZoom()
+  }
+
+  private applyZoom() {
+    if (!this.session || this.zoom === 1) return
+    const source = `document.documentElement.style.zoom = ${this.zoom}`
+    this.session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
+    this.run(source)
+  }
+
+  startDrag(files: string[], icon: string) {
+    this.options.startDrag(files, icon)
+  }
+
+  isDestroyed() {
+    return this.isGone
+  }
+
+  /** The window has closed. */
+  end() {
+    this.isGone = true
+    this.ownContexts.clear()
+  }
+}

@@ -1,0 +1,154 @@
+/** Starts the browser and opens the program's windows in it. */
+import type { Protocol } from 'devtools-protocol'
+import { displays } from '../displays'
+import { shown } from '../shown'
+import { useWindowMaker, type WindowOptions } from '../windows'
+import { startBrowser, type Browser, type BrowserOptions } from './browser-process'
+import type { DevtoolsSession } from './devtools-pipe'
+import type { WindowReport } from './start-script'
+import { ChromiumWindow, type WindowContext } from './window'
+
+export interface ShellOptions extends BrowserOptions {
+  pagesFolder: string
+  /** The last window has closed, or the browser has ended. `code` is 0 when that was in order. */
+  onEnd(code: number | null): void
+}
+
+type Target = { session: DevtoolsSession; info: Protocol.Target.TargetInfo }
+
+export interface Shell {
+  isHeadless: boolean
+  cookies(url: string): Promise<{ name: string; value: string }[]>
+  /** Ends the browser with all windows. */
+  end(): void
+}
+
+const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
+
+export async function startShell(options: ShellOptions): Promise<Shell> {
+  const browser = startBrowser(options)
+  const windows = new Map<number, ChromiumWindow>()
+  const bySession = new Map<string, ChromiumWindow>()
+  let lastId = 0
+  let isEnded = false
+
+  const end = (code: number | null) => {
+    if (isEnded) return
+    isEnded = true
+    for (const window of windows.values()) window.end()
+    options.onEnd(code)
+  }
+  browser.child.on('exit', end)
+  browser.child.on('error', () => end(1))
+
+  const context: WindowContext = {
+    pipe: browser.pipe,
+    pagesFolder: options.pagesFolder,
+    open: (window) => openTarget(window),
+    onScreen: reportScreen,
+    startDrag: (files, icon) => shown.drags.push({ files, icon }),
+  }
+
+  function create(windowOptions: WindowOptions): ChromiumWindow {
+    const window = new ChromiumWindow(++lastId, windowOptions, context)
+    windows.set(window.id, window)
+    window.on('closed', () => windows.delete(window.id))
+    return window
+  }
+
+  // The browser's first window waits for the program's first one; later ones are opened from a page that is there,
+  // because only such windows come without an address bar.
+  let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
+  const opened = new Map<string, (target: Target) => Promise<void>>()
+
+  async function openTarget(window: ChromiumWindow) {
+    if (window.options.offscreen) {
+      const { targetId } = await browser.pipe.browser.send('Target.createTarget', { url: 'about:blank', hidden: true })
+      const { sessionId } = await browser.pipe.browser.send('Target.attachToTarget', { targetId, flatten: true })
+      return attach(window, {
+        session: browser.pipe.session(sessionId),
+        info: { targetId } as Protocol.Target.TargetInfo,
+      })
+    }
+    if (first) {
+      const target = first
+      first = undefined
+      return attach(window, target)
+    }
+    const opener = [...bySession.entries()].find(([, other]) => !other.isDestroyed() && !other.options.offscreen)
+    if (!opener) throw new Error('No window is left to open another one from')
+    const name = `window-${window.id}`
+    const { width, height } = window.options
+    await new Promise<void>((resolve, reject) => {
+      opened.set(name, (target) => attach(window, target).then(resolve, reject))
+      browser.pipe
+        .session(opener[0])
+        .send('Runtime.evaluate', {
+          expression: `open('about:blank', '${name}', 'popup,width=${width},height=${height}') && 0`,
+          userGesture: true,
+        })
+        .catch(reject)
+    })
+  }
+
+  async function attach(window: ChromiumWindow, { session, info }: Target) {
+    bySession.set(session.sessionId!, window)
+    await window.attach(session, info.targetId)
+    await session.send('Runtime.runIfWaitingForDebugger')
+  }
+
+  /** A new window has appeared: one that the program asked for, or one that a page opened by itself. */
+  async function adopt(target: Target) {
+    const { result } = await target.session.send('Runtime.evaluate', { expression: 'window.name' })
+    const expected = opened.get(result.value)
+    opened.delete(result.value)
+    if (expected) return expected(target)
+    await attach(create({ width: 800, height: 600 }), target)
+  }
+
+  browser.pipe.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+    bySession.get(sessionId)?.end()
+    bySession.delete(sessionId)
+    browser.pipe.forget(sessionId)
+  })
+
+  useWindowMaker({ open: create, all: () => [...windows.values()] })
+  return {
+    isHeadless: browser.isHeadless,
+    async cookies(url) {
+      const session = browser.pipe.session([...bySession.keys()][0])
+      const { cookies } = await session.send('Network.getCookies', { urls: [url] })
+      return cookies.map(({ name, value }) => ({ name, value }))
+    },
+    end() {
+      browser.pipe.browser.send('Browser.close').catch(() => {})
+    },
+  }
+}
+
+/** Waits for the window with which the browser starts, and asks it about the screen. */
+function firstTarget({ pipe, child }: Browser, onLater: (target: Target) => void): Promise<Target> {
+  return new Promise((resolve, reject) => {
+    child.on('exit', () => reject(new Error('The browser ended while it was starting')))
+    child.on('error', reject)
+    let isFirst = true
+    pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const target = { session: pipe.session(sessionId), info: targetInfo }
+      // Hidden pages are attached by whoever made them.
+      if (targetInfo.type !== 'page') return
+      if (!isFirst) return onLater(target)
+      isFirst = false
+      const question =
+        '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight, scale: devicePixelRatio })'
+      target.session.send('Runtime.evaluate', { expression: question, returnByValue: true }).then(({ result }) => {
+        reportScreen(result.value)
+        resolve(target)
+      }, reject)
+    })
+    pipe.browser.send('Target.setAutoAttach', ATTACH).catch(reject)
+  })
+}
+
+function reportScreen({ x, y, width, height, scale }: NonNullable<WindowReport['screen']>) {
+  displays.report({ workArea: { x: x ?? 0, y: y ?? 0, width, height }, scaleFactor: scale })
+}

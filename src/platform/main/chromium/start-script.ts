@@ -1,0 +1,86 @@
+/**
+ * The script that runs in every page before its own scripts. In the program's own pages it puts up the link to the
+ * main process; in any other page it does nothing.
+ */
+import { OWN_ORIGIN } from '../windows'
+
+/** The function that the browser gives the page for texts to the main process. */
+export const POST_BINDING = '__shellPost'
+/** The page's function that takes the texts of the main process. */
+export const RECEIVE_FUNCTION = '__shellReceive'
+export const ASK_PATH = '/.ask'
+
+export function startScript(metaData: unknown): string {
+  return `(${installLink})(${JSON.stringify({ metaData, origin: OWN_ORIGIN, post: POST_BINDING, receive: RECEIVE_FUNCTION, askPath: ASK_PATH })})`
+}
+
+export interface StartArguments {
+  metaData: unknown
+  origin: string
+  post: string
+  receive: string
+  askPath: string
+}
+
+/** What a page reports of itself, beside the messages of its channels. */
+export interface WindowReport {
+  report: 'focus' | 'blur' | 'layout' | 'frame' | 'screen'
+  /** What the browser's own frame takes of the window. */
+  frame?: { width: number; height: number }
+  screen?: { x: number; y: number; width: number; height: number; scale: number }
+}
+
+// This function is sent to the page as text: it may use nothing from outside itself.
+// The page's names are looked up on \`window\`, since this file belongs to the main process.
+/* eslint-disable @typescript-eslint/no-explicit-any */
+function installLink({ metaData, origin, post, receive, askPath }: StartArguments) {
+  const page = globalThis as any
+  if (page.location.origin !== origin || page.top !== page) return
+
+  let listener: ((text: string) => void) | undefined
+  const early: string[] = []
+  const toMain: (text: string) => void = page[post]
+  page[receive] = (text: string) => (listener ? listener(text) : early.push(text))
+  page.__metaData = metaData
+  page.__shellLink = {
+    post: toMain,
+    receive(take: (text: string) => void) {
+      listener = take
+      for (const text of early.splice(0)) take(text)
+    },
+    ask(text: string): string {
+      const request = new page.XMLHttpRequest()
+      request.open('POST', askPath, false)
+      request.send(text)
+      return request.responseText
+    },
+  }
+
+  const tell = (report: string) => toMain(JSON.stringify({ report }))
+  const tellScreen = () => {
+    const { availLeft = 0, availTop = 0, availWidth, availHeight } = page.screen
+    const screen = { x: availLeft, y: availTop, width: availWidth, height: availHeight, scale: page.devicePixelRatio }
+    toMain(JSON.stringify({ report: 'screen', screen }))
+  }
+  page.addEventListener('focus', () => tell('focus'))
+  page.addEventListener('blur', () => tell('blur'))
+  page.addEventListener('resize', () => tell('layout'))
+  page.document.addEventListener('visibilitychange', () => tell('layout'))
+  page.screen.addEventListener?.('change', tellScreen)
+
+  page.addEventListener('DOMContentLoaded', () => {
+    const frame = { width: page.outerWidth - page.innerWidth, height: page.outerHeight - page.innerHeight }
+    toMain(JSON.stringify({ report: 'frame', frame }))
+  })
+
+  // The main process decides whether a window closes. A page that is only loaded anew asks nobody.
+  let isLeaving = false
+  page.navigation?.addEventListener('navigate', (event: any) => {
+    if (event.hashChange) return
+    isLeaving = true
+    page.setTimeout(() => (isLeaving = false), 1000)
+  })
+  page.addEventListener('beforeunload', (event: any) => {
+    if (!isLeaving) event.preventDefault()
+  })
+}

@@ -1,0 +1,330 @@
+/** One window. Its state is known at once and kept here; what the browser must do for it follows in order. */
+import { EventEmitter } from 'node:events'
+import {
+  type AppWindow,
+  type Bounds,
+  type CloseRequest,
+  type Size,
+  type WindowEvents,
+  type WindowLooks,
+  type WindowOptions,
+} from '../windows'
+import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe'
+import { ChromiumPage } from './page'
+import type { WindowReport } from './start-script'
+
+type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+export interface WindowContext {
+  pipe: DevtoolsPipe
+  pagesFolder: string
+  /** Opens the window's target in the browser. */
+  open(window: ChromiumWindow): Promise<void>
+  onScreen(screen: NonNullable<WindowReport['screen']>): void
+  startDrag(files: string[], icon: string): void
+}
+
+const PLAIN: WindowLooks = {
+  frame: true,
+  transparent: false,
+  resizable: true,
+  maximizable: true,
+  fullScreenable: true,
+  alwaysOnTop: false,
+  skipTaskbar: false,
+  hasShadow: true,
+  opacity: 1,
+  backgroundColor: '#ffffff',
+  minimumSize: { width: 0, height: 0 },
+  buttonPosition: { x: 0, y: 0 },
+}
+
+/** Events that tell of a change from one state to the other. */
+const LEFT: Record<State, keyof WindowEvents | undefined> = {
+  normal: undefined,
+  minimized: 'restore',
+  maximized: 'unmaximize',
+  fullscreen: 'leave-full-screen',
+}
+const ENTERED: Record<State, keyof WindowEvents | undefined> = {
+  normal: undefined,
+  minimized: 'minimize',
+  maximized: 'maximize',
+  fullscreen: 'enter-full-screen',
+}
+
+const COVER_ID = 'shell-cover'
+
+export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWindow {
+  readonly page: ChromiumPage
+  readonly looks: WindowLooks
+  /** Of the content: the program's windows are meant to have no frame but their own. */
+  private bounds: Bounds
+  private frame: Size = { width: 0, height: 0 }
+  private state: State = 'normal'
+  private shown: boolean
+  private focused = false
+  private isClosed = false
+  private isCloseDecided = false
+  private session: DevtoolsSession | undefined
+  private targetId = ''
+  private browserWindow: Promise<number> | undefined
+  private opening: Promise<void> | undefined
+
+  constructor(
+    readonly id: number,
+    readonly options: WindowOptions,
+    private readonly context: WindowContext,
+  ) {
+    super()
+    const { width, height, x = 0, y = 0, show = true, metaData, zoom = 1, looks } = options
+    this.bounds = { x, y, width, height }
+    this.shown = show
+    this.looks = { ...PLAIN, ...looks }
+    this.page = new ChromiumPage({
+      id,
+      pagesFolder: context.pagesFolder,
+      metaData,
+      onReport: (report) => this.takeReport(report),
+      startDrag: context.startDrag,
+      ensureOpen: () => (this.opening ??= context.open(this)),
+    })
+    this.page.setZoom(zoom)
+  }
+
+  async attach(session: DevtoolsSession, targetId: string) {
+    this.session = session
+    this.targetId = targetId
+    this.opening ??= Promise.resolve()
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') this.answerClose()
+    })
+    await this.page.attach(session)
+    if (this.options.offscreen) return
+    const { pipe } = this.context
+    this.browserWindow = pipe.browser.send('Browser.getWindowForTarget', { targetId }).then(({ windowId }) => windowId)
+    if (!this.shown) this.tellState('minimized')
+    else if (this.options.x !== undefined) this.tellBounds()
+  }
+
+  private async tell(bounds: Record<string, unknown>) {
+    const windowId = await this.browserWindow
+    if (windowId === undefined || this.isClosed) return
+    await this.context.pipe.browser.send('Browser.setWindowBounds', { windowId, bounds }).catch((error) => {
+      globalThis.__log?.error('Window bounds were refused:', error)
+    })
+  }
+
+  private tellState(windowState: State) {
+    void this.tell({ windowState })
+  }
+
+  private tellBounds() {
+    const { x, y } = this.bounds
+    const [width, height] = [this.bounds.width + this.frame.width, this.bounds.height + this.frame.height]
+    void this.tell({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) })
+  }
+
+  /** The user did something to the window: asks the browser what, and tells the listeners. */
+  private async takeReport({ report, screen, frame }: WindowReport) {
+    if (screen) return this.context.onScreen(screen)
+    if (frame) return this.fitFrame(frame)
+    if (report === 'focus' || report === 'blur') {
+      this.focused = report === 'focus'
+      this.emit(report)
+      return
+    }
+    const windowId = await this.browserWindow
+    if (windowId === undefined) return
+    const now = await this.context.pipe.browser.send('Browser.getWindowBounds', { windowId }).catch(() => undefined)
+    if (!now || this.isClosed) return
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = now.bounds
+    if (!this.shown && windowState !== 'minimized') {
+      this.shown = true
+      this.state = windowState
+      this.emit('show')
+    } else if (this.shown) {
+      this.enter(windowState)
+    }
+    if (windowState === 'normal') {
+      this.place({ x: left, y: top, width: width - this.frame.width, height: height - this.frame.height })
+    }
+  }
+
+  private fitFrame(frame: Size) {
+    if (this.state !== 'normal' || (frame.width === this.frame.width && frame.height === this.frame.height)) return
+    this.frame = frame
+    this.tellBounds()
+  }
+
+  private enter(state: State) {
+    if (state === this.state) return
+    const [left, entered] = [LEFT[this.state], ENTERED[state]]
+    this.state = state
+    // A window that is minimised while maximised leaves nothing: it comes back as it was.
+    if (left && state !== 'minimized') this.emit(left)
+    if (entered) this.emit(entered)
+  }
+
+  private place(bounds: Bounds) {
+    const before = this.bounds
+    this.bounds = bounds
+    if (before.x !== bounds.x || before.y !== bounds.y) this.emit('move')
+    if (before.width !== bounds.width || before.height !== bounds.height) {
+      this.emit('resize')
+      this.emit('resized')
+    }
+  }
+
+  show() {
+    this.showInactive()
+    this.focus()
+  }
+
+  showInactive() {
+    if (this.isClosed || this.shown) return
+    this.shown = true
+    this.tellState(this.state === 'minimized' ? 'normal' : this.state)
+    this.tellBounds()
+    this.emit('show')
+  }
+
+  hide() {
+    if (this.isClosed || !this.shown) return
+    this.shown = false
+    this.tellState('minimized')
+    this.emit('hide')
+  }
+
+  private change(state: State) {
+    if (this.isClosed) return
+    if (state !== 'normal' && this.state !== 'normal' && this.state !== 'minimized') this.tellState('normal')
+    this.tellState(state)
+    this.enter(state)
+  }
+
+  minimize() {
+    this.change('minimized')
+  }
+
+  restore() {
+    if (this.state === 'minimized') this.change('normal')
+  }
+
+  maximize() {
+    this.change('maximized')
+  }
+
+  unmaximize() {
+    if (this.state === 'maximized') this.change('normal')
+  }
+
+  setFullScreen(isFull: boolean) {
+    if (isFull !== this.isFullScreen()) this.change(isFull ? 'fullscreen' : 'normal')
+  }
+
+  focus() {
+    this.session?.send('Page.bringToFront').catch(() => {})
+  }
+
+  moveTop() {
+    this.focus()
+  }
+
+  isVisible = () => this.shown && !this.isClosed
+  isMinimized = () => this.state === 'minimized'
+  isMaximized = () => this.state === 'maximized'
+  isFullScreen = () => this.state === 'fullscreen'
+  isFocused = () => this.focused
+  isDestroyed = () => this.isClosed
+
+  getBounds(): Bounds {
+    return { ...this.bounds }
+  }
+
+  setBounds(bounds: Partial<Bounds>) {
+    if (this.isClosed) return
+    const { minimumSize } = this.looks
+    const wanted = { ...this.bounds, ...bounds }
+    wanted.width = Math.max(wanted.width, minimumSize.width)
+    wanted.height = Math.max(wanted.height, minimumSize.height)
+    this.place(wanted)
+    this.tellBounds()
+  }
+
+  getContentSize(): Size {
+    return { width: this.bounds.width, height: this.bounds.height }
+  }
+
+  setContentSize(size: Size) {
+    this.setBounds(size)
+  }
+
+  setLooks(looks: Partial<WindowLooks>) {
+    Object.assign(this.looks, looks)
+  }
+
+  cover(html: string) {
+    const source = `(${putCover})(${JSON.stringify({ id: COVER_ID, html })})`
+    this.session?.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
+  }
+
+  uncover() {
+    this.session
+      ?.send('Runtime.evaluate', { expression: `document.getElementById('${COVER_ID}')?.remove()` })
+      .catch(() => {})
+  }
+
+  close() {
+    if (this.isClosed) return
+    if (this.askToClose()) this.destroy()
+  }
+
+  /** True when no listener holds the close back. */
+  private askToClose(): boolean {
+    let isHeld = false
+    const request: CloseRequest = {
+      hold: () => (isHeld = true),
+      get isHeld() {
+        return isHeld
+      },
+    }
+    this.emit('close', request)
+    return !isHeld
+  }
+
+  /** The user wants to close the window, and the page has asked whether it may go. */
+  private answerClose() {
+    const accept = this.isCloseDecided || this.page.isLoadingAnew || this.askToClose()
+    this.session?.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+  }
+
+  destroy() {
+    if (this.isClosed) return
+    this.isCloseDecided = true
+    const { targetId } = this
+    if (targetId) this.context.pipe.browser.send('Target.closeTarget', { targetId }).catch(() => {})
+    this.end()
+  }
+
+  /** The window is gone from the screen. */
+  end() {
+    if (this.isClosed) return
+    this.isClosed = true
+    this.page.end()
+    this.emit('closed')
+  }
+}
+
+// Sent to the page as text: it may use nothing from outside itself. The cover is there before the page's first element.
+function putCover({ id, html }: { id: string; html: string }) {
+  /* eslint-disable-next-line @typescript-eslint/no-explicit-any */
+  const { document } = globalThis as any
+  const cover = document.createElement('div')
+  cover.id = id
+  cover.style.cssText = 'position:fixed;inset:0;z-index:2147483647'
+  cover.attachShadow({ mode: 'closed' }).innerHTML = html
+  const put = () => document.documentElement?.append(cover)
+  if (document.documentElement) put()
+  else document.addEventListener('readystatechange', put, { once: true })
+}

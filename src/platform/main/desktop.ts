@@ -1,0 +1,27 @@
+/** Hands addresses, files and folders to the system, which opens them with the user's own programs. */
+import { dirname } from 'node:path'
+import { startProgram } from './commands'
+import { shown } from './shown'
+
+const OPENERS = { darwin: 'open', win32: 'explorer.exe' } as Record<string, string>
+
+/** Opens a web address or a folder. */
+export function openOutside(target: string) {
+  shown.opened.push(target)
+  // Without a display there is nobody to look at it.
+  if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return
+  startProgram(OPENERS[process.platform] ?? 'xdg-open', [target], { detached: true, stdio: 'ignore' }).unref()
+}
+
+/** Shows a file in the system's file manager, selected where that is possible. */
+export function showInFolder(file: string) {
+  if (process.platform === 'linux') return openOutside(dirname(file))
+  shown.opened.push(dirname(file))
+  const args = process.platform === 'darwin' ? ['-R', file] : [`/select,${file}`]
+  startProgram(OPENERS[process.platform]!, args, { detached: true, stdio: 'ignore' }).unref()
+}
+
+export function beep() {
+  shown.beeps++
+  process.stdout.write('\u0007')
+}

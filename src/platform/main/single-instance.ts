@@ -1,0 +1,104 @@
+/**
+ * Keeps the program to one running instance for each data folder. A later start finds the first one at a local socket,
+ * hands over its arguments and ends.
+ */
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { connect, createServer, type Server } from 'node:net'
+import os from 'node:os'
+import { join } from 'node:path'
+
+/** Far more than any command line; whoever sends more isn't a second start. */
+const MAX_LENGTH = 1024 * 1024
+
+/** True when this is the first instance. False: the running one has the arguments now. */
+export async function becomeFirstInstance(
+  dataFolder: string,
+  args: string[],
+  onSecondStart: (args: string[]) => void,
+): Promise<boolean> {
+  mkdirSync(dataFolder, { recursive: true })
+  const keyFile = join(dataFolder, 'instance.key')
+  const address = socketAddress(dataFolder)
+  let key = ''
+  const server = createServer((socket) => {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('error', () => {})
+    socket.on('data', (chunk: string) => {
+      text += chunk
+      if (text.length > MAX_LENGTH) socket.destroy()
+      if (!text.endsWith('\n')) return
+      const given = readStart(text, key)
+      if (given) onSecondStart(given)
+      socket.end('taken')
+    })
+  })
+  for (;;) {
+    if (await listens(server, address)) {
+      server.unref()
+      // Every user of the computer can reach the socket, but only this one can read the file.
+      key = randomBytes(16).toString('hex')
+      writeFileSync(keyFile, key, { mode: 0o600 })
+      return true
+    }
+    if (await handOver(address, keyFile, args)) return false
+    // Only a file can be left over from a killed instance; the other kinds of socket end with their process.
+    if (address.startsWith('/')) rmSync(address, { force: true })
+  }
+}
+
+function readStart(text: string, key: string): string[] | undefined {
+  try {
+    const start = JSON.parse(text) as { key: string; args: string[] }
+    const isArguments = Array.isArray(start.args) && start.args.every((item) => typeof item === 'string')
+    return key && start.key === key && isArguments ? start.args : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function socketAddress(dataFolder: string): string {
+  const name = `tolvane-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  if (process.platform === 'linux') return `\0${name}`
+  return join(os.tmpdir(), `${name}.sock`)
+}
+
+function listens(server: Server, address: string): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE') resolve(false)
+      else reject(error)
+    })
+    server.listen(address, () => resolve(true))
+  })
+}
+
+/** How often a start asks an instance that has begun to listen and not yet written its key. */
+const ATTEMPTS = 20
+const PAUSE_MS = 50
+
+async function handOver(address: string, keyFile: string, args: string[]): Promise<boolean> {
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    const key = readKey(keyFile)
+    const answer = await new Promise<'taken' | 'nobody'>((resolve) => {
+      const socket = connect(address, () => socket.write(`${JSON.stringify({ key, args })}\n`))
+      socket.on('data', () => resolve('taken'))
+      socket.on('error', () => resolve('nobody'))
+      socket.on('close', () => resolve('nobody'))
+    })
+    if (answer === 'taken' && key && key === readKey(keyFile)) return true
+    if (answer === 'nobody') return false
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  }
+  return true
+}
+
+function readKey(file: string): string {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,149 @@
+/**
+ * The program's windows as its features see them. What shows them is the affair of the folder `chromium`; nothing here
+ * or in any feature names it.
+ */
+import type { EventEmitter } from 'node:events'
+import type { PageHandle } from './channels'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Bounds extends Size {
+  x: number
+  y: number
+}
+
+export interface WindowOptions extends Size {
+  /** Where the window stands; the system chooses when absent. */
+  x?: number
+  y?: number
+  /** False: the window isn't seen until `show`. */
+  show?: boolean
+  /** What the page finds as `__metaData`. */
+  metaData?: Record<string, unknown>
+  /** The page is enlarged by this factor. */
+  zoom?: number
+  /** Never seen at all, such as a page that is only printed. */
+  offscreen?: boolean
+  looks?: Partial<WindowLooks>
+}
+
+/** Wishes about a window's looks that not every system can fulfil. They are kept, so that they can be asked for. */
+export interface WindowLooks {
+  frame: boolean
+  transparent: boolean
+  resizable: boolean
+  maximizable: boolean
+  fullScreenable: boolean
+  alwaysOnTop: boolean
+  skipTaskbar: boolean
+  hasShadow: boolean
+  opacity: number
+  backgroundColor: string
+  minimumSize: Size
+  /** Where the system's own close and minimise buttons stand. */
+  buttonPosition: { x: number; y: number }
+}
+
+/** A close that a listener can hold back. */
+export interface CloseRequest {
+  hold(): void
+  readonly isHeld: boolean
+}
+
+export interface WindowEvents {
+  focus: []
+  blur: []
+  show: []
+  hide: []
+  minimize: []
+  restore: []
+  maximize: []
+  unmaximize: []
+  'enter-full-screen': []
+  'leave-full-screen': []
+  move: []
+  resize: []
+  resized: []
+  close: [request: CloseRequest]
+  closed: []
+}
+
+export interface PageEvents {
+  'dom-ready': []
+  loaded: []
+  'load-failed': [code: number, description: string]
+  title: [title: string]
+  /** The process that runs the page has ended. */
+  gone: [reason: string]
+}
+
+export interface WindowPage extends PageHandle, Pick<EventEmitter<PageEvents>, 'on' | 'once' | 'off'> {
+  load(url: string): Promise<void>
+  /** Replaces the whole document; the text travels as a value and never becomes part of a script. */
+  setContent(html: string, title: string): Promise<void>
+  printToPdf(options: { landscape: boolean }): Promise<Uint8Array>
+  setZoom(factor: number): void
+  /** Lets the user drag files out of the window. */
+  startDrag(files: string[], icon: string): void
+}
+
+export interface AppWindow extends EventEmitter<WindowEvents> {
+  readonly id: number
+  readonly page: WindowPage
+  readonly looks: WindowLooks
+  show(): void
+  /** Shows the window and leaves the focus where it is. */
+  showInactive(): void
+  hide(): void
+  minimize(): void
+  restore(): void
+  maximize(): void
+  unmaximize(): void
+  setFullScreen(isFull: boolean): void
+  focus(): void
+  moveTop(): void
+  isVisible(): boolean
+  isMinimized(): boolean
+  isMaximized(): boolean
+  isFullScreen(): boolean
+  isFocused(): boolean
+  isDestroyed(): boolean
+  getBounds(): Bounds
+  setBounds(bounds: Partial<Bounds>): void
+  getContentSize(): Size
+  setContentSize(size: Size): void
+  setLooks(looks: Partial<WindowLooks>): void
+  /** Lays the program's loading page over the window until `uncover`. */
+  cover(html: string): void
+  uncover(): void
+  /** Asks the window to close; listeners of "close" may hold it back. */
+  close(): void
+  /** Closes at once and asks nobody. */
+  destroy(): void
+}
+
+/** What opens windows; the shell puts itself in here when it starts. */
+export interface WindowMaker {
+  open(options: WindowOptions): AppWindow
+  all(): AppWindow[]
+}
+
+let maker: WindowMaker | undefined
+
+export function useWindowMaker(other: WindowMaker) {
+  maker = other
+}
+
+export function openWindow(options: WindowOptions): AppWindow {
+  if (!maker) throw new Error('No window can be opened before the shell has started')
+  return maker.open(options)
+}
+
+export const allWindows = (): AppWindow[] => maker?.all() ?? []
+
+/** The address of one of the program's own pages, with its route. */
+export const OWN_ORIGIN = 'http://tolvane.localhost'
+export const pageUrl = (file: string, route = '') => `${OWN_ORIGIN}/${file}${route && `#/${route}`}`
