@@ -3,13 +3,15 @@
  * something is shown or computed follows each switch of the language.
  */
 import { computed, shallowRef, type Plugin } from 'vue'
+import type config from '../lang/en_US/config.json'
+import type home from '../lang/en_US/home.json'
 import { DEFAULT_LANGUAGE, isKnownLanguage } from './common/languages'
 import { Storage } from './common/storage'
 
 type Pack = Readonly<Record<string, string>>
 
 /** Family and key. */
-export type TextKey = `config.${string}` | `home.${string}`
+export type TextKey = `config.${keyof typeof config}` | `home.${keyof typeof home}`
 
 const packs = import.meta.glob<Pack>('../lang/*/*.json', { eager: true, import: 'default' })
 
@@ -24,8 +26,14 @@ export function setLocale(region: string) {
 
 /** The text in the active language, else in English, with {0}, {1}, {2} replaced by the arguments. */
 export function t(key: TextKey, ...args: (string | number | undefined)[]): string {
-  const text = find(locale.value, key) ?? find(DEFAULT_LANGUAGE, key) ?? key
-  return text.replace(/\{(\d)\}/g, (_, index) => String(args[index] ?? ''))
+  return cutText(key)
+    .map((part, index) => (index % 2 ? (args[Number(part)] ?? '') : part))
+    .join('')
+}
+
+/** The text cut at its placeholders: text, number of a placeholder, text, number ... */
+export function cutText(key: TextKey): string[] {
+  return (find(locale.value, key) ?? find(DEFAULT_LANGUAGE, key) ?? key).split(/\{(\d)\}/)
 }
 
 function find(region: string, key: string): string | undefined {

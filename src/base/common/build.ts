@@ -12,3 +12,6 @@ export const isDeskTop = !isWeb
 export const isRenderProcess = 'document' in globalThis
 
 export const getAppVersion = () => version
+
+/** The desktop build asks a server itself; the web build's requests go through its own host, on the given path. */
+export const getProxyServer = (address: string, webPath: string) => (isWeb && webPath) || address

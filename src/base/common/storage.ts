@@ -51,3 +51,23 @@ export function memoryBackend(values: Record<string, unknown> = {}): StorageBack
     clear: () => held.clear(),
   }
 }
+
+/** One change on its way between the processes: a key without text was removed, no key at all means everything. */
+export interface StorageChange {
+  key?: string
+  /** The value's JSON text. */
+  text?: string
+}
+
+declare module '@/platform/common/channels' {
+  interface ToMain {
+    storageChange: (change: StorageChange) => void
+  }
+  interface ToPage {
+    storageChanged: (change: StorageChange) => void
+  }
+  interface Lookups {
+    /** Every key with its value's JSON text. */
+    'storage/all': () => Record<string, string>
+  }
+}

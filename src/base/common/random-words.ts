@@ -1,0 +1,21 @@
+/** Ids, random words and the text hash that records are keyed by. */
+
+/** A random UUID without its dashes. */
+export const guid = () => crypto.randomUUID().replaceAll('-', '')
+
+const ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ'
+
+/** `min` characters, or with the flag any number from `min` to `max`. */
+export function randomWord(isRandomLength: boolean, min: number, max = 0): string {
+  const length = isRandomLength ? Math.round(Math.random() * (max - min)) + min : min
+  return Array.from({ length }, () => ALPHABET[Math.round(Math.random() * (ALPHABET.length - 1))]).join('')
+}
+
+/** From 0 to 2,147,483,647. */
+export function hashCode(text: string): number {
+  let hash = 0
+  for (let i = 0; i < text.length; i++) hash = (31 * hash + text.charCodeAt(i)) % 2 ** 31
+  return hash
+}
+
+export const gethashcode = () => hashCode(randomWord(false, 6) + Date.now())

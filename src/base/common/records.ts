@@ -1,0 +1,9 @@
+/** One record for each `guid`: the last one, in the first one's place. Ids that are whole numbers come first. */
+export function uniqueByGuidWithNew<T extends { guid: string }>(records: readonly T[]): T[] {
+  return Object.values(Object.fromEntries(records.map((record) => [record.guid, record])))
+}
+
+/** Whether a value is of the kind named in lower case: "array", "date", "null" ... */
+export function isType(value: unknown, name: string): boolean {
+  return Object.prototype.toString.call(value).slice(8, -1).toLowerCase() === name
+}

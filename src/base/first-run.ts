@@ -1,0 +1,33 @@
+/** Tells users who came by an update of the program from new ones. Each flag, once stored, ends its question. */
+import { Storage } from './common/storage'
+import { programFacts } from './program'
+
+type Flag = 'newUserFlag' | 'isv2flag' | 'isv18flag'
+
+/** Whether the user has yet to agree to what an update brought. */
+export const isOldUserByeVersion = () => cameByUpdateWithout('newUserFlag')
+
+export const setNewUserFlag = () => setFlag('newUserFlag')
+
+export const isv2flagFn = () => loggedQuestion('isv2flag')
+export const isv18flagFn = () => loggedQuestion('isv18flag')
+
+function loggedQuestion(flag: Flag): boolean {
+  globalThis._log?.info(`upgradeDir:${cameByUpdate()} and ${flag}:${JSON.stringify(Storage.getItem(flag))}`)
+  return cameByUpdateWithout(flag)
+}
+
+function cameByUpdateWithout(flag: Flag): boolean {
+  if (!Storage.getItem<{ value?: boolean }>(flag)?.value && cameByUpdate()) return true
+  setFlag(flag)
+  return false
+}
+
+function setFlag(flag: Flag) {
+  Storage.setItem(flag, { value: true })
+}
+
+function cameByUpdate(): boolean {
+  if (programFacts().platform === 'darwin') return Storage.has('updateRelaunchflags')
+  return Storage.getItem<{ updateDir?: string }>('updateDir')?.updateDir !== undefined
+}

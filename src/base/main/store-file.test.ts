@@ -1,0 +1,45 @@
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import os from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { openStoreFile } from './store-file'
+
+const reversed = (text: string) => [...text].toReversed().join('')
+const seal = { keys: ['userInfo'], close: reversed, open: reversed }
+
+let path = ''
+beforeEach(() => {
+  path = join(mkdtempSync(join(os.tmpdir(), 'tolvane-')), 'store.json')
+})
+
+test('a later start finds every value, and the sealed one only through its seal', async () => {
+  const store = openStoreFile(path, seal)
+  store.setItem('userInfo', { token: 'secret', level: 2 })
+  store.setItem('list', [1])
+  store.setItem('gone', 1)
+  store.removeItem('gone')
+  const read = store.getItem('list') as number[]
+  read.push(2)
+  await store.flush()
+  expect(readFileSync(path, 'utf8')).not.toContain('secret')
+  const next = openStoreFile(path, seal)
+  expect(next.getItem('userInfo')).toEqual({ token: 'secret', level: 2 })
+  expect(next.getItem('list')).toEqual([1])
+  expect(next.has('gone')).toBe(false)
+})
+
+test('a plain account record of an earlier version is read', () => {
+  writeFileSync(path, '{"userInfo":{"token":"old"}}')
+  expect(openStoreFile(path, seal).getItem('userInfo')).toEqual({ token: 'old' })
+})
+
+test.each(['{"half":', '[]', ''])('a damaged file (%j) is put aside and the store begins empty', async (text) => {
+  writeFileSync(path, text)
+  const store = openStoreFile(path, seal)
+  expect(store.has('half')).toBe(false)
+  store.setItem('new', 1)
+  await store.flush()
+  const files = readdirSync(join(path, '..'))
+  expect(files.find((name) => name.includes('damaged'))).toBeDefined()
+  expect(openStoreFile(path, seal).getItem('new')).toBe(1)
+})

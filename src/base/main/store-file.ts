@@ -1,0 +1,157 @@
+/**
+ * The store's file and its one writer, the main process. Each write replaces the whole file at once, so that a program
+ * killed at any moment finds the earlier values again. Pages read a live copy and hand their changes over.
+ */
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { open, rename } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { allWindows } from '@/platform/main/windows'
+import { answerLookup, on } from '@/platform/main/channels'
+import type { StorageBackend, StorageChange } from '../common/storage'
+
+/** How the values of certain keys are kept from other readers of the file. */
+export interface Seal {
+  keys: string[]
+  close(text: string): string
+  open(sealed: string): string
+}
+
+export interface StoreFile extends StorageBackend {
+  /** Completes when the file holds every value so far. */
+  flush(): Promise<void>
+  flushSync(): void
+  /** Every key with its value's JSON text. */
+  all(): Record<string, string>
+  onChange(listener: (change: StorageChange) => void): void
+}
+
+interface Sealed {
+  $sealed: string
+}
+
+/** Opens the store. A file that can't be read is put aside under another name, and the store begins empty. */
+export function openStoreFile(path: string, seal: Seal): StoreFile {
+  // Values are kept as JSON text: whoever reads one gets a copy of its own.
+  const texts = new Map(
+    Object.entries(readStore(path)).map(([key, value]) => [key, JSON.stringify(unseal(value, seal))]),
+  )
+  const listeners: ((change: StorageChange) => void)[] = []
+  let isDirty = false
+  let writing: Promise<void> | undefined
+
+  const content = () => {
+    const pairs = [...texts].map(([key, text]) => {
+      const value = seal.keys.includes(key) ? JSON.stringify({ $sealed: seal.close(text) } satisfies Sealed) : text
+      return `${JSON.stringify(key)}:${value}`
+    })
+    return `{${pairs.join(',\n')}}`
+  }
+
+  async function write() {
+    // All changes of one turn are one write.
+    await new Promise((resolve) => setImmediate(resolve))
+    while (isDirty) {
+      isDirty = false
+      const next = `${path}.next`
+      try {
+        const file = await open(next, 'w', 0o600)
+        try {
+          await file.writeFile(content())
+          await file.sync()
+        } finally {
+          await file.close()
+        }
+        await rename(next, path)
+      } catch (error) {
+        console.error('The settings could not be saved:', error)
+      }
+    }
+    writing = undefined
+  }
+
+  function changed(change: StorageChange) {
+    isDirty = true
+    writing ??= write()
+    for (const listener of listeners) listener(change)
+  }
+
+  return {
+    getItem(key) {
+      const text = texts.get(key)
+      return text === undefined ? undefined : JSON.parse(text)
+    },
+    setItem(key, value) {
+      const text = JSON.stringify(value)
+      if (text === undefined || text === texts.get(key)) return
+      texts.set(key, text)
+      changed({ key, text })
+    },
+    removeItem(key) {
+      if (texts.delete(key)) changed({ key })
+    },
+    has: (key) => texts.has(key),
+    clear() {
+      texts.clear()
+      changed({})
+    },
+    async flush() {
+      await writing
+    },
+    flushSync() {
+      if (!isDirty && !writing) return
+      isDirty = false
+      writeFileSync(`${path}.last`, content(), { mode: 0o600 })
+      renameSync(`${path}.last`, path)
+    },
+    all: () => Object.fromEntries(texts),
+    onChange: (listener) => void listeners.push(listener),
+  }
+}
+
+function readStore(path: string): Record<string, unknown> {
+  mkdirSync(dirname(path), { recursive: true })
+  if (!existsSync(path)) return {}
+  try {
+    const store: unknown = JSON.parse(readFileSync(path, 'utf8'))
+    if (typeof store === 'object' && store !== null && !Array.isArray(store)) return store as Record<string, unknown>
+    throw new Error('no record')
+  } catch (error) {
+    putAside(path, error)
+    return {}
+  }
+}
+
+/** Keeps a damaged file for whoever wants to look at it, out of the program's way. */
+export function putAside(path: string, error: unknown) {
+  const aside = `${path}.damaged-${Date.now()}`
+  renameSync(path, aside)
+  globalThis.__log?.error(`${path} can't be read and was put aside as ${aside}: `, error)
+}
+
+/** An earlier version may have left the value as it is. */
+function unseal(value: unknown, seal: Seal): unknown {
+  const sealed = (value as Sealed | null)?.$sealed
+  if (typeof sealed !== 'string') return value
+  try {
+    return JSON.parse(seal.open(sealed))
+  } catch {
+    // Sealed by another user or on another computer: nobody can read it here.
+    return null
+  }
+}
+
+/** Lets pages read the store at once, tells them every change, and takes theirs. */
+export function shareStore(store: StoreFile) {
+  let changedBy: number | undefined
+  answerLookup('storage/all', () => store.all())
+  on('storageChange', (sender, { key, text }) => {
+    changedBy = sender.id
+    if (key === undefined) store.clear()
+    else if (text === undefined) store.removeItem(key)
+    else store.setItem(key, JSON.parse(text))
+    changedBy = undefined
+  })
+  store.onChange((change) => {
+    for (const window of allWindows()) if (window.id !== changedBy) window.page.send('storageChanged', change)
+  })
+}

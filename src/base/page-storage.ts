@@ -1,0 +1,70 @@
+/**
+ * Puts the page's backend under `Storage`: on the desktop a live copy of the main process's store, in the web build
+ * the browser's local storage.
+ */
+import { lookUp, on, send } from '@/platform/channels'
+import { AES } from './common/cipher'
+import { useStorageBackend, type StorageBackend, type StorageChange } from './common/storage'
+
+export function useLiveStorage() {
+  const texts = new Map(Object.entries(lookUp('storage/all') ?? {}))
+  const take = ({ key, text }: StorageChange) => {
+    if (key === undefined) texts.clear()
+    else if (text === undefined) texts.delete(key)
+    else texts.set(key, text)
+  }
+  const change = (change: StorageChange) => {
+    take(change)
+    send('storageChange', change)
+  }
+  on('storageChanged', take)
+  useStorageBackend({
+    getItem(key) {
+      const text = texts.get(key)
+      return text === undefined ? undefined : JSON.parse(text)
+    },
+    setItem(key, value) {
+      const text = JSON.stringify(value)
+      if (text !== texts.get(key)) change({ key, text })
+    },
+    removeItem: (key) => texts.has(key) && change({ key }),
+    has: (key) => texts.has(key),
+    clear: () => change({}),
+  })
+}
+
+const ENCIPHERED = 'userInfo'
+
+/** Values stand there as JSON text; the account record's are enciphered one by one. */
+export function browserStorageBackend(storage: Storage = localStorage): StorageBackend {
+  return {
+    getItem(key) {
+      try {
+        const value: unknown = JSON.parse(storage.getItem(key) ?? 'null')
+        return key === ENCIPHERED
+          ? eachLeaf(value, (text) => (typeof text === 'string' ? AES.Decrypt(text) : {}))
+          : value
+      } catch (error) {
+        return new Error(`参数异常:${error}`)
+      }
+    },
+    setItem(key, value) {
+      const kept = key === ENCIPHERED ? eachLeaf(value, (leaf) => AES.Encrypt(String(leaf))) : value
+      try {
+        storage.setItem(key, JSON.stringify(kept))
+      } catch {
+        // A full store keeps the earlier value.
+      }
+    },
+    removeItem: (key) => storage.removeItem(key),
+    has: (key) => storage.getItem(key) !== null,
+    clear: () => storage.clear(),
+  }
+}
+
+/** Lists become records with numbered keys, and null an empty record: the form that stored account records have. */
+function eachLeaf(value: unknown, change: (leaf: unknown) => unknown): unknown {
+  if (value === null) return {}
+  if (typeof value !== 'object') return change(value)
+  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, eachLeaf(inner, change)]))
+}
