@@ -7,7 +7,7 @@
 import type { FunctionalComponent, Slot } from 'vue'
 import { cutText, type TextKey } from './texts'
 
-export const LinkedText: FunctionalComponent<{ text: TextKey }, [], Record<string, Slot>> = ({ text }, { slots }) =>
+export const LinkedText: FunctionalComponent<{ text: TextKey }, {}, Record<string, Slot>> = ({ text }, { slots }) =>
   cutText(text).map((part, index) => (index % 2 ? slots[part]?.() : part))
 
 LinkedText.props = ['text']
