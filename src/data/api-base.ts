@@ -25,7 +25,7 @@ export interface ApiRequest extends ServerRequest {
 
 type LocalOperations = Record<string, unknown>
 
-const BRIDGE_NAMES: Partial<Record<apiModuleEnum, BridgeName>> = {
+const BRIDGE_NAMES: Partial<Record<apiModuleEnum, Extract<BridgeName, `${string}runDataBaseMethod`>>> = {
   [apiModuleEnum.FRAMEWORK_MODULE]: 'runDataBaseMethod',
   [apiModuleEnum.NOTE_MODULE]: 'note/runDataBaseMethod',
   [apiModuleEnum.CALENDAR_MODULE]: 'calendar/runDataBaseMethod',
