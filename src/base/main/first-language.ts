@@ -1,0 +1,55 @@
+/** What `config.ini` says at start-up: whether usage may be reported, and the language of the first start. */
+import { join } from 'node:path'
+import { appPaths } from '@/platform/main/app-paths'
+import { isWindows } from '@/platform/main/facts'
+import { DEFAULT_LANGUAGE, isRtlLanguage, LangMap } from '../common/languages'
+import { Storage } from '../common/storage'
+import { readIni } from './ini-file'
+
+/** The file's section, named like the program's data folder. */
+const SECTION = 'halvorn'
+
+export const configIniPath = () => join(appPaths.userData, 'config.ini')
+
+export async function getIniData() {
+  if (!isWindows()) return
+  const path = configIniPath()
+  __log.info(`windows iniPath:${path}`)
+  try {
+    const values = (await readIni(path))[SECTION] ?? {}
+    if (values.BuriedPointConfigure) {
+      Storage.setItem('reportGameSwitch', values.BuriedPointConfigure)
+      __log.info(' find values.BuriedPointConfigure success')
+    } else {
+      __log.info('con not find values.BuriedPointConfigure')
+      Storage.setItem('reportGameSwitch', 0)
+    }
+    initLang(values.LanguageID)
+  } catch (error) {
+    __log.info(`read inifo error:${JSON.stringify(error)}`)
+    __log.info(`read inifo error:${error}`)
+    Storage.setItem('reportGameSwitch', 1)
+  }
+}
+
+/** Chooses the first start's language by a Windows language id, else by the system's locale. A chosen language stays. */
+export function initLang(languageId?: string) {
+  __log.info(`__initLang__: ${languageId}, true`)
+  const currentLanguage = Storage.getItem<string>('currentLanguage')
+  const useLogin = JSON.stringify(Storage.getItem('useLogin') ?? {})
+  __log.info(`handle-lang, useLogin: ${useLogin}, currentLanguage: ${currentLanguage}, lang: ${DEFAULT_LANGUAGE}`)
+  if (currentLanguage) return
+  if (languageId) return store(LangMap.find(({ code }) => code === String(languageId))?.region ?? DEFAULT_LANGUAGE)
+  const locale = systemLocale().replaceAll('-', '_')
+  const known = LangMap.some(({ region }) => region === locale) ? locale : DEFAULT_LANGUAGE
+  __log.info(`handle-lang, locale: ${known}`)
+  store(known)
+}
+
+function store(language: string) {
+  Storage.setItem('currentLanguage', language)
+  Storage.setItem('isRtl', isRtlLanguage(language))
+}
+
+/** Such as "zh-CN". */
+export const systemLocale = () => new Intl.DateTimeFormat().resolvedOptions().locale

@@ -1,0 +1,26 @@
+/** The operating system's version as the start-up stores it: the major number on Windows, "13.4.1" on macOS. */
+import { runCommandSync } from '@/platform/main/commands'
+import { facts, isWindows } from '@/platform/main/facts'
+
+export function getSysVersion(): string | number {
+  const { release, version } = facts
+  if (!isWindows()) {
+    __log.info(`[mac os version:]${release}`)
+    __log.info(`[mac getSysVersion:]${version}`)
+    return version
+  }
+  const kernel = Number.parseInt(release, 10)
+  const named = Number(/\d+/.exec(version)?.[0] ?? 10)
+  if (named >= 10) {
+    __log.info(`[windows win10 getSysVersion:]${named}`)
+    return kernel
+  }
+  try {
+    const caption = /\d+/.exec(runCommandSync('wmic', ['os', 'get', 'Caption']))?.[0] ?? 10
+    __log.info(`[windows win7 getSysVersion:]${caption}`)
+    return caption
+  } catch {
+    __log.error(`[catch windows win7 getSysVersion:]${version}`)
+    return kernel
+  }
+}
