@@ -14,35 +14,33 @@ export interface KeyStore {
 }
 
 export interface UserCipher {
-  seal(text: string): string
-  /** Nothing when the text was sealed with another key, or never. */
-  open(sealed: string): string | undefined
+  close(text: string): string
+  /** Throws when the text was closed with another key, or never. */
+  open(sealed: string): string
 }
 
+const CIPHER = 'aes-256-gcm'
 const KEY_BYTES = 32
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
 
-/** AES-256-GCM. A sealed text is nonce, tag and cipher text in base64. */
+/** AES-256-GCM. A closed text is nonce, tag and cipher text in base64. */
 export function userCipher(store: KeyStore): UserCipher {
   return {
-    seal(text) {
+    close(text) {
       const nonce = randomBytes(NONCE_BYTES)
-      const cipher = createCipheriv('aes-256-gcm', store.key(), nonce)
+      const cipher = createCipheriv(CIPHER, store.key(), nonce)
       const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
       return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString('base64')
     },
 
     open(sealed) {
       const bytes = Buffer.from(sealed, 'base64')
-      if (bytes.length < NONCE_BYTES + TAG_BYTES) return undefined
-      const decipher = createDecipheriv('aes-256-gcm', store.key(), bytes.subarray(0, NONCE_BYTES))
+      const decipher = createDecipheriv(CIPHER, store.key(), bytes.subarray(0, NONCE_BYTES), {
+        authTagLength: TAG_BYTES,
+      })
       decipher.setAuthTag(bytes.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES))
-      try {
-        return decipher.update(bytes.subarray(NONCE_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8')
-      } catch {
-        return undefined
-      }
+      return decipher.update(bytes.subarray(NONCE_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8')
     },
   }
 }

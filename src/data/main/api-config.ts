@@ -1,0 +1,39 @@
+/** The server addresses that the main process uses, and the switch file from which every window learns its environment. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { parseIni } from '@/base/main/ini-file'
+import { answerLookup } from '@/platform/main/channels'
+import { isMac } from '@/platform/main/facts'
+import { ServerConfig, type RuntimeConfig } from '../common/api-config'
+import '../common/switch-host'
+
+const MAC_SWITCH_FILE = '/Library/Preferences/brolane/switch_host.ini'
+
+export class ApiConfig extends ServerConfig {
+  static getInstance = () => instance
+
+  override init(): RuntimeConfig {
+    const config = super.init()
+    globalThis.__log?.info(config)
+    return config
+  }
+}
+
+const instance = new ApiConfig({ switchHost: readSwitchHost })
+
+export default instance
+
+/** Lets windows ask for the environment. */
+export function shareSwitchHost() {
+  answerLookup('data/switchHost', readSwitchHost)
+}
+
+/** The server address that the switch file names. Without a readable file the program uses the production servers. */
+function readSwitchHost(): string {
+  const path = isMac() ? MAC_SWITCH_FILE : join(process.env.APP_DIR ?? '', '..', '..', 'switch_host.ini')
+  try {
+    return parseIni(readFileSync(path, 'utf8')).Brolane?.Host ?? ''
+  } catch {
+    return ''
+  }
+}

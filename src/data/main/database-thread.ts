@@ -1,0 +1,62 @@
+/** The main process's side of the database thread: hands it requests and gives back the answers. */
+import { setTimeout as wait } from 'node:timers/promises'
+import { Worker } from 'node:worker_threads'
+import type { DatabaseReply, DatabaseRequest } from './database-protocol.ts'
+
+interface Waiting {
+  resolve: (answer: never) => void
+  reject: (failure: Error) => void
+}
+
+const REST_LIMIT_MS = 5000
+const REST_PAUSE_MS = 5
+
+const waiting = new Map<number, Waiting>()
+let lastRequest = 0
+let thread: Worker | undefined
+
+export function askDatabase<T>(request: DatabaseRequest): Promise<T> {
+  return new Promise((resolve, reject) => {
+    thread ??= startThread()
+    const id = ++lastRequest
+    thread.postMessage({ id, ...request })
+    waiting.set(id, { resolve, reject })
+    // The process may end while the thread is idle, but not before a write has landed.
+    thread.ref()
+  })
+}
+
+/** Waits until every statement has landed, or the limit is over. For the program's end. */
+export async function databasesAtRest(limit = REST_LIMIT_MS) {
+  const deadline = Date.now() + limit
+  while (waiting.size && Date.now() < deadline) await wait(REST_PAUSE_MS)
+}
+
+function startThread(): Worker {
+  const worker = new Worker(threadAddress(), { name: 'databases' })
+  worker.on('message', settle)
+  worker.on('error', (error) => giveUp(error))
+  worker.on('exit', () => giveUp(new Error('The database thread has ended')))
+  return worker
+}
+
+/** The thread's file stands beside this one, in the source as in the build. */
+function threadAddress(): URL {
+  const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js'
+  return new URL(`./database-worker.${extension}`, import.meta.url)
+}
+
+function settle({ request, answer, failure }: DatabaseReply) {
+  const { resolve, reject } = waiting.get(request)!
+  waiting.delete(request)
+  if (waiting.size === 0) thread?.unref()
+  if (failure) reject(Object.assign(new Error(failure.message), { code: failure.code }))
+  else resolve(answer as never)
+}
+
+/** The next request starts a new thread. */
+function giveUp(reason: Error) {
+  thread = undefined
+  for (const { reject } of waiting.values()) reject(reason)
+  waiting.clear()
+}

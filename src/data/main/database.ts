@@ -1,0 +1,109 @@
+/**
+ * One SQLite file as the main process uses it: an ordered queue of jobs, where a job is a statement or a whole
+ * transaction. Every statement waits its turn, so a read sees what was written before it. Another program's lock holds
+ * up this file's queue and nothing else.
+ */
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { DatabaseRequest, RunResult, SqlValue } from './database-protocol.ts'
+import { askDatabase } from './database-thread.ts'
+import { jobQueue, type JobQueue } from './job-queue.ts'
+
+type Statement = Omit<DatabaseRequest, 'file' | 'busyTimeout' | 'inTransaction'>
+
+interface Transaction {
+  queue: JobQueue
+  isOpen: boolean
+}
+
+const BUSY_TIMEOUT_MS = 60_000
+/** Rows handed over at a time: packing 10,000 at once would hold the main process up. */
+const ROWS_AT_ONCE = 500
+
+export class Database {
+  /** How long a statement waits for another program's lock before it fails. */
+  busyTimeout = BUSY_TIMEOUT_MS
+  readonly #file: string
+  readonly #queue = jobQueue()
+  readonly #transaction = new AsyncLocalStorage<Transaction>()
+
+  constructor(file: string) {
+    this.#file = file
+  }
+
+  open(): Promise<void> {
+    return this.#statement({ action: 'open' })
+  }
+
+  all<Row>(sql: string, values: SqlValue[] = []): Promise<Row[]> {
+    return this.#statement({ action: 'all', sql, values })
+  }
+
+  /** The first row. */
+  get<Row>(sql: string, values: SqlValue[] = []): Promise<Row | undefined> {
+    return this.#statement({ action: 'get', sql, values })
+  }
+
+  run(sql: string, values: SqlValue[] = []): Promise<RunResult> {
+    return this.#statement({ action: 'run', sql, values })
+  }
+
+  /** Runs a text of several statements: all or none. */
+  exec(sql: string): Promise<void> {
+    return this.transaction(() => this.#statement({ action: 'exec', sql }))
+  }
+
+  /** Runs one statement for each list of values: all or none. */
+  runEach(sql: string, valueLists: SqlValue[][]): Promise<void> {
+    return this.transaction(async () => {
+      for (let at = 0; at < valueLists.length; at += ROWS_AT_ONCE) {
+        await this.#statement({ action: 'runEach', sql, valueLists: valueLists.slice(at, at + ROWS_AT_ONCE) })
+      }
+    })
+  }
+
+  /**
+   * Runs the work as one job: its statements are stored together or not at all, and no other caller's statement comes
+   * between them. Inside, this object is used as always; a transaction within a transaction undoes only its own part.
+   * The file is locked meanwhile, so wait for nothing but the database in there.
+   */
+  transaction<T>(work: () => Promise<T>): Promise<T> {
+    const outer = this.#openTransaction()
+    const [begin, commit, rollback] = outer
+      ? ['SAVEPOINT part', 'RELEASE part', 'ROLLBACK TO part']
+      : ['BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK']
+
+    return (outer?.queue ?? this.#queue)(async () => {
+      await this.#ask({ action: 'run', sql: begin }, !!outer)
+      const transaction: Transaction = { queue: jobQueue(), isOpen: true }
+      // After the statements that the work started without waiting for them.
+      const end = (sql: string) => {
+        transaction.isOpen = false
+        return transaction.queue(() => this.#ask({ action: 'run', sql }, true))
+      }
+      try {
+        const result = await this.#transaction.run(transaction, work)
+        await end(commit)
+        return result
+      } catch (error) {
+        // SQLite itself rolls back after some failures, such as a full disk; then there is nothing left to undo.
+        await end(rollback).catch(() => {})
+        throw error
+      }
+    })
+  }
+
+  #statement<T>(request: Statement): Promise<T> {
+    const transaction = this.#openTransaction()
+    return (transaction?.queue ?? this.#queue)(() => this.#ask<T>(request, !!transaction))
+  }
+
+  /** The transaction that the caller runs in, if any. */
+  #openTransaction(): Transaction | undefined {
+    const transaction = this.#transaction.getStore()
+    return transaction?.isOpen ? transaction : undefined
+  }
+
+  #ask<T>(request: Statement, inTransaction: boolean): Promise<T> {
+    return askDatabase({ ...request, file: this.#file, busyTimeout: this.busyTimeout, inTransaction })
+  }
+}

@@ -1,0 +1,29 @@
+/**
+ * Makes the databases that the sync service owns, so far as the program relies on finding them: the folder, and the
+ * table of each account's settings. Tests call `makeDatabases`; by itself it takes the folder as its argument.
+ */
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+
+/** Without types, so that each setting keeps the one it was written with. */
+const SETTINGS = [
+  ...['storageDir', 'configDir', 'albumSyncOn', 'calendarSyncOn', 'infoSyncOn', 'vireZuzaOn', 'notifyOn'],
+  ...['autoStartOn', 'logOutMode', 'updateOn', 'noteSkipOn', 'noteSortType', 'noteIncomplete', 'moduleSort'],
+  ...['calendarWeekStartDate', 'calendarWeekOn', 'schedules', 'scheduleList', 'otherCalendar', 'timeZoneOn'],
+  ...['timeZoneType', 'daySchedule', 'fullDaySchedule', 'birthday', 'countdownDay', 'commemorationDay'],
+  ...['defaultVireZuzaed', 'defaultTodoPopover', 'extData1', 'extData2', 'extData3', 'extData4', 'extData5'],
+]
+
+export function makeDatabases(folder: string) {
+  mkdirSync(folder, { recursive: true })
+  const config = new DatabaseSync(join(folder, 'Config.db'), { timeout: 5000 })
+  config.exec(`CREATE TABLE IF NOT EXISTS SoftwareSet (Id INTEGER PRIMARY KEY AUTOINCREMENT, openId, ${SETTINGS})`)
+  config.close()
+}
+
+if (import.meta.main) {
+  const folder = process.argv[2]
+  if (!folder) throw new Error('Usage: node stand-ins/databases.ts FOLDER')
+  makeDatabases(folder)
+}
