@@ -9,6 +9,8 @@ export interface PageHandle {
   /** The number of the page's window. */
   readonly id: number
   isDestroyed(): boolean
+  /** Changes each time the page is loaded anew. */
+  readonly documentId: number
   send<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>): void
 }
 

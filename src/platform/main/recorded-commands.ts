@@ -15,6 +15,7 @@ const wmic: Record<string, string> = {
   'path win32_VideoController get name': 'Name\r\r\nStandard VGA\r\r\n',
   'csproduct get UUID': 'UUID\r\r\n4C4C4544-0000-2010-8020-80C04F202020\r\r\n',
   'logicaldisk get caption': 'Caption\r\r\nC:\r\r\n',
+  'cpu get architecture': 'Architecture\r\r\n9\r\r\n',
   'os get Caption': 'Caption\r\r\nMicrosoft Windows 10 Pro\r\r\n',
 }
 

@@ -28,6 +28,7 @@ interface FromPage {
 
 export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage {
   readonly id: number
+  documentId = 0
   private session: DevtoolsSession | undefined
   private readonly unsent: string[] = []
   private readonly ownContexts = new Map<number, string>()
@@ -48,7 +49,10 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
       this.ownContexts.delete(executionContextId),
     )
-    session.on('Runtime.executionContextsCleared', () => this.ownContexts.clear())
+    session.on('Runtime.executionContextsCleared', () => {
+      this.ownContexts.clear()
+      this.documentId++
+    })
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
       // The one place where senders are checked: texts of a foreign document end here.
       if (this.ownContexts.has(executionContextId)) this.take(payload)

@@ -70,6 +70,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   private targetId = ''
   private browserWindow: Promise<number> | undefined
   private opening: Promise<void> | undefined
+  private coverHtml: string | undefined
 
   constructor(
     readonly id: number,
@@ -100,6 +101,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       if (type === 'beforeunload') this.answerClose()
     })
     await this.page.attach(session)
+    if (this.coverHtml)
+      await session.send('Page.addScriptToEvaluateOnNewDocument', { source: coverScript(this.coverHtml) })
     if (this.options.offscreen) return
     const { pipe } = this.context
     this.browserWindow = pipe.browser.send('Browser.getWindowForTarget', { targetId }).then(({ windowId }) => windowId)
@@ -264,9 +267,9 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     Object.assign(this.looks, looks)
   }
 
+  /** To be called before the page is loaded. */
   cover(html: string) {
-    const source = `(${putCover})(${JSON.stringify({ id: COVER_ID, html })})`
-    this.session?.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
+    this.coverHtml = html
   }
 
   uncover() {
@@ -315,6 +318,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.emit('closed')
   }
 }
+
+const coverScript = (html: string) => `(${putCover})(${JSON.stringify({ id: COVER_ID, html })})`
 
 // Sent to the page as text: it may use nothing from outside itself. The cover is there before the page's first element.
 function putCover({ id, html }: { id: string; html: string }) {

@@ -1,0 +1,50 @@
+/** The main process's globals, under the names by which its parts and the look-ups of pages know them. */
+import type { AppWindow } from '@/platform/main/windows'
+import type { WindowStateKeeper } from './windows/window-state'
+
+/** How long each part of the start took; the values are the clock first, and the time elapsed in the end. */
+export interface LaunchTimes {
+  appReady: number
+  appLaunchTotal: number
+  loadHTML: number
+  loadTransitionUI: number
+}
+
+declare global {
+  var __launchTimeLog: LaunchTimes
+  /** Desktop windows by name; the main window is "mainWindow". */
+  var __windows: Map<string, AppWindow>
+  /** Notification windows by name. */
+  var __transparentWindows: Map<string, AppWindow>
+  /** The main window. It stays here after it was closed; readers test whether it is destroyed. */
+  var __mainWindow: AppWindow | undefined
+  var __mainWindowState: WindowStateKeeper
+  /** Whether a quit may go ahead without asking the main window's page. */
+  var __quitFlag: boolean
+  /** macOS: the program is quitting, so that the main window closes where it would hide. */
+  var __quitFromDock: boolean
+  /** macOS: the main window went to the Dock by a click; null once somebody has taken note. */
+  var __clickQuitFromDock: boolean | null
+  /** The program quits to install an update. */
+  var __quitFromUpdate: boolean
+  /** macOS: the main window is collapsed to its left bar. */
+  var __isWindowCollapse: boolean
+}
+
+export const MAIN_WINDOW = 'mainWindow'
+
+export function createGlobals(startedAt: number) {
+  globalThis.__launchTimeLog = { appReady: startedAt, appLaunchTotal: startedAt, loadHTML: 0, loadTransitionUI: 0 }
+  globalThis.__windows = new Map()
+  globalThis.__transparentWindows = new Map()
+  globalThis.__quitFlag = true
+  globalThis.__quitFromDock = false
+  globalThis.__clickQuitFromDock = null
+  globalThis.__quitFromUpdate = false
+  globalThis.__isWindowCollapse = false
+}
+
+/** The main window, unless it was closed. */
+export function openMainWindow(): AppWindow | undefined {
+  return globalThis.__mainWindow?.isDestroyed() ? undefined : globalThis.__mainWindow
+}

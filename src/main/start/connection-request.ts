@@ -1,0 +1,49 @@
+/** The phone that a start of the program named: it is handed to the main window's page, which connects to it. */
+import { commonLog } from '@/base/common/log'
+import { ConnectionRendererEvent } from '@/connection/common/page-channels'
+import { CONNECT_MODE } from '@/connection/common/vocabulary'
+import { openMainWindow } from '../globals'
+import type { StartSwitches } from './command-line'
+
+const USB_PAUSE_MS = 100
+
+type Request = Pick<StartSwitches, 'h' | 'n' | 'usb' | 'seq' | 'm' | 'i' | 'a' | 'account' | 'dt' | 'as'>
+
+let request: Request | undefined
+
+/** Keeps what a start said; a second start changes only what it brings. */
+export function noteConnectionRequest(given: Partial<Request>) {
+  request = { ...request!, ...given }
+}
+
+/** Hands the request over, once. `isMounted` is false after a second start. */
+export function doConnectionRequest(isMounted: boolean) {
+  if (!request?.h) return
+  const { h, n, usb, seq, m, i, a, account, dt, as } = request
+  commonLog(`doConnectionRequest hostnameFromService=${h},  isUsbFromService=${usb} nameFromService=${n}`)
+  Object.assign(request, { h: '', seq: -1 })
+  const window = openMainWindow()
+  if (!window) return
+  if (usb) {
+    if (!isMounted) return
+    setTimeout(() => {
+      window.page.send(ConnectionRendererEvent.ON_USB_CONNECT_REQEUST, h)
+      window.show()
+    }, USB_PAUSE_MS)
+    return
+  }
+  const phoneInfo = {
+    hostnameFromService: h,
+    nameFromService: n,
+    isUsbFromService: usb,
+    connSeq: seq,
+    connectFlag: (m as CONNECT_MODE) || CONNECT_MODE.WLAN,
+    deviceId: i,
+    isAutoConnect: a,
+    quorAccount: account,
+    deviceType: dt,
+    isOpenIdSame: as,
+  }
+  commonLog(`doConnectionRequest phoneInfo=${JSON.stringify(phoneInfo)}`)
+  window.page.send(ConnectionRendererEvent.ON_CONNECT_REQEUST, phoneInfo)
+}

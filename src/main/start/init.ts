@@ -1,0 +1,88 @@
+/** The start of the main process, once it knows that it is the only instance: what happens at once, and when ready. */
+import '@/base/common/app-channels'
+import { getDeviceId } from '@/base/main/device-id'
+import { getIniData } from '@/base/main/first-language'
+import { writePageLogs } from '@/base/main/logger'
+import { answerProgramFacts } from '@/base/main/program-facts'
+import { getCountryCodeByOsLocaleSet } from '@/base/main/region'
+import { getSysVersion } from '@/base/main/system-version'
+import { getAppVersion } from '@/base/common/build'
+import { Storage } from '@/base/common/storage'
+import { appPaths } from '@/platform/main/app-paths'
+import { displays } from '@/platform/main/displays'
+import { facts, isMac } from '@/platform/main/facts'
+import { initBridgeListener } from '../bridge/dispatcher'
+import { createWindow } from '../windows/main-window'
+import { displayMetricsChanged, noteUsableHeight } from '../windows/display-zoom'
+import { startTamberlin, getLiveBroadcastSoftwares } from '../services/tools/mirroring-tools'
+import type { StartSwitches } from './command-line'
+import { noteConnectionRequest } from './connection-request'
+import { storeHardwareInfo } from './hardware-info'
+import { onWindowMounted } from './window-mounted'
+
+export { onSecondStart } from './second-start'
+
+const LATER_MS = 300
+const LIVE_SOFTWARE_POLL_MS = 60_000
+
+/** What doesn't need a window. The browser is starting meanwhile. */
+export function init(switches: StartSwitches) {
+  getDeviceId()
+  Storage.setItem('bootStartTime', Date.now())
+  __log.info(`commandLine:${JSON.stringify(switches)}`)
+  noteConnectionRequest(switches)
+  if (switches.source === 'roreVidovuv' && switches.action === 'login') Storage.setItem('openLoginFlag', 1)
+  Storage.setItem('systemVersion', getSysVersion())
+  logSystemInfo()
+  __log.info('应用激活')
+  void getIniData()
+  Storage.setItem('isExport', true)
+  Storage.setItem('channelCode', process.env.CHANNEL_CODE ?? '')
+  void getCountryCodeByOsLocaleSet()
+}
+
+function logSystemInfo() {
+  const frame = '*********  system info  *********'
+  const memory = process.memoryUsage()
+  const lines = [
+    `process argv:${JSON.stringify(process.argv)}`,
+    `app version:${getAppVersion()}`,
+    `platform:${facts.platform}`,
+    `system version:${facts.version}`,
+    `system memory:${JSON.stringify(memory)}`,
+    `app data:${appPaths.appData}`,
+  ]
+  for (const line of [frame, ...lines, frame]) __log.info(line)
+}
+
+/** The browser is there. */
+export async function onReady() {
+  __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
+  writePageLogs()
+  answerProgramFacts()
+  initBridgeListener()
+  onWindowMounted()
+  const opened = createWindow()
+  if (isMac()) {
+    Storage.setItem('closeAfterUpdate', { closeAfterUpdate: 0 })
+    Storage.setItem('updateDir', { updateDir: '' })
+  } else if (!Storage.has('usbAutoOpenBrolane')) {
+    Storage.setItem('usbAutoOpenBrolane', false)
+  }
+  Storage.removeItem('subWinSize')
+  startTamberlin()
+  setTimeout(startLaterWork, LATER_MS)
+  await opened
+}
+
+/** What the first screen doesn't need. */
+function startLaterWork() {
+  const poll = setInterval(() => {
+    const found = Storage.getItem<unknown[]>('liveBroadcastSoftwares')
+    if (Array.isArray(found) && found.length) clearInterval(poll)
+    void getLiveBroadcastSoftwares()
+  }, LIVE_SOFTWARE_POLL_MS)
+  void storeHardwareInfo()
+  displays.on('changed', displayMetricsChanged)
+  noteUsableHeight()
+}

@@ -1,0 +1,34 @@
+/** A later start of the program ended at once and left its arguments: a clicked notification, or a phone to connect. */
+import { APP_MESSAGE_ENUM, NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { Storage } from '@/base/common/storage'
+import { openMainWindow } from '../globals'
+import { readSecondStart } from './command-line'
+import { doConnectionRequest, noteConnectionRequest } from './connection-request'
+
+export function onSecondStart(args: string[]) {
+  __log.info(`[commandLine] ${args.join(' ')}`)
+  const { pendingintentid, questnotifyurl, ...request } = readSecondStart(args)
+  noteConnectionRequest(request)
+  const window = openMainWindow()
+  if (!window) {
+    __log.info('Application initialization in progress')
+    return
+  }
+  if (pendingintentid) {
+    __log.info(`[pendingIntentId] ${pendingintentid}`)
+    window.page.send(NOTIFICATION_MESSAGE_ENUM.LAUNCH_MIRROR_SCREEN, pendingintentid)
+    __log.info(`[second-instance][launch-mirror-screen],${pendingintentid}`)
+  }
+  if (questnotifyurl) {
+    __log.info(`[questNotifyUrl] ${questnotifyurl}`)
+    Storage.setItem('closeQuestNotify', true)
+    window.page.send(NOTIFICATION_MESSAGE_ENUM.QUEST_NOTIFY_OPEN_LINK, questnotifyurl)
+    __log.info(`[second-instance][open questNotify link],${questnotifyurl}`)
+  }
+  __log.info(`---------main-----再次打开时的参数:${JSON.stringify(process.argv)}`)
+  window.page.send(APP_MESSAGE_ENUM.RESTART_APP, { data: args })
+  if (window.isMinimized()) window.restore()
+  if (!window.isVisible()) window.show()
+  window.focus()
+  doConnectionRequest(false)
+}

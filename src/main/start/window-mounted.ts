@@ -1,0 +1,24 @@
+/** The main window's page is up: whatever talks to it is given its page. Happens again each time the page is loaded. */
+import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { on } from '@/platform/main/channels'
+import { openMainWindow } from '../globals'
+import { ApplicationMananger } from '../services/helper-hub'
+import { useMainWindow } from '../services/main-window'
+import { httpServer } from '../services/server/http-server'
+import { doConnectionRequest } from './connection-request'
+
+export function onWindowMounted() {
+  on(WINDOW_MESSAGE_ENUM.WINDOW_MOUNTED, () => {
+    __log.info('WINDOW_MOUNTED')
+    const window = openMainWindow()
+    if (window) {
+      __log.info('did-finish-load2')
+      useMainWindow(window)
+      ApplicationMananger.getInstance().setWebContent(window.page)
+    }
+    __log.info('connect manager mounted')
+    void httpServer.DestoryHttpServer()
+    httpServer.CreateHttpServer()
+    doConnectionRequest(true)
+  })
+}

@@ -1,0 +1,114 @@
+/**
+ * What closing the main window means: hide (macOS), quit, or first ask the page for its running tasks. A close is held
+ * back or let go at the moment of the request.
+ */
+import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { Storage } from '@/base/common/storage'
+import { app } from '@/platform/main/app'
+import { isMac, isWindows } from '@/platform/main/facts'
+import type { AppWindow, CloseRequest } from '@/platform/main/windows'
+import { MAIN_WINDOW } from '../globals'
+import { RelationServiceManager } from '../services/mac-services'
+import { sendMsgToRender } from './send-to-main-page'
+
+/** The stored `closeMode`. */
+export enum CloseMode {
+  HIDE = '0',
+  QUIT = '1',
+}
+
+export function onCloseMainWindow(window: AppWindow, onClosed: () => void) {
+  // A window that leaves full screen can only be hidden once it has left it.
+  let hidesAfterFullScreen = false
+  window.on('leave-full-screen', () => {
+    if (hidesAfterFullScreen) window.hide()
+    hidesAfterFullScreen = false
+  })
+
+  window.on('close', (request) => {
+    __log.info('尝试关闭窗体')
+    try {
+      if (isMac() && window.isFullScreen()) __mainWindowState.resetStateToDefault()
+      if (isMac() && stopsServicesFirst(request)) return
+      if (isWindows() && window.isMaximized()) __mainWindowState.resetStateToDefault()
+      if (globalThis.__quitFromUpdate) {
+        globalThis.__quitFromUpdate = false
+        globalThis.__quitFlag = true
+        __log.info('退出应用,将同步频率休眠 __quitFromUpdate')
+        return
+      }
+      const mode = Storage.getItem<string>('closeMode') ?? CloseMode.HIDE
+      if (isMac() && !globalThis.__quitFromDock && mode === CloseMode.HIDE) {
+        request.hold()
+        hidesAfterFullScreen = window.isFullScreen()
+        hideToDock(window)
+        return
+      }
+      __log.info('退出应用,将同步频率休眠1')
+      sendMsgToRender(APP_MESSAGE_ENUM.APP_EXIT_MESSAGE)
+      if (globalThis.__quitFlag) {
+        closeOtherWindows(window)
+        onClosed()
+        return
+      }
+      __log.info('[window close] quitflag check')
+      request.hold()
+      app.quit()
+    } catch (error) {
+      __log.error(`close error:${error}`)
+      void app.exit(1)
+    }
+  })
+}
+
+function hideToDock(window: AppWindow) {
+  __log.info('mac hide to dock')
+  globalThis.__clickQuitFromDock = true
+  window.page.send(APP_MESSAGE_ENUM.WINDOW_MIN_MESSAGE)
+  if (window.isFullScreen()) window.setFullScreen(false)
+  else window.hide()
+  Storage.setItem('closeHideStatus', 1)
+}
+
+function closeOtherWindows(mainWindow: AppWindow) {
+  __log.info('[window close] closewindow')
+  for (const [name, window] of globalThis.__windows) if (name !== MAIN_WINDOW && window !== mainWindow) window.close()
+  closeNotificationWindows()
+  __log.info('[window close] closewindow complete')
+}
+
+function closeNotificationWindows() {
+  for (const window of globalThis.__transparentWindows.values()) {
+    if (isMac()) window.destroy()
+    else window.close()
+  }
+}
+
+/** macOS, on the way to an update: the local services are stopped before the window goes. True when that is under way. */
+function stopsServicesFirst(request: CloseRequest): boolean {
+  const services = RelationServiceManager.getInstance()
+  if (!services.isKillServiceflags()) return false
+  __log.info('app quit and update sucess')
+  request.hold()
+  void stopServices(services)
+  return true
+}
+
+async function stopServices(services: RelationServiceManager) {
+  sendMsgToRender(APP_MESSAGE_ENUM.SERVICE_STOPPING_MESSAGE)
+  await services.killRelationService().catch((error) => __log.error(`kill service error:${error}`))
+  sendMsgToRender(APP_MESSAGE_ENUM.SERVICE_STOP_COMPLETE_MESSAGE)
+  __log.info('app quit and update sucess2')
+  if (!services.isRestartNowflags()) return
+  __log.info('app quit by quitAndInstall')
+  closeNotificationWindows()
+  services.resetRestartNowflags()
+  installUpdate()
+}
+
+// The update manager puts its own way of ending the program in here.
+let installUpdate = () => app.quit()
+
+export function useUpdateInstaller(install: () => void) {
+  installUpdate = install
+}

@@ -1,0 +1,62 @@
+// Builds what has changed since the last build: window pages and main process, each only when its files are newer.
+import { existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+process.chdir(root)
+
+interface Target {
+  name: string
+  configFile: string
+  mode: string
+  sources: string[]
+  result: string
+}
+
+const SHARED = ['src/**/*.{ts,json}', 'config/*', 'package.json', 'static/**/*']
+
+const TARGETS: Target[] = [
+  {
+    name: 'pages',
+    configFile: 'vite.config.ts',
+    mode: 'production',
+    sources: [...SHARED, 'src/**/*.{vue,css,html,svg}', 'vite.config.ts'],
+    result: 'dist/pages/index.html',
+  },
+  {
+    name: 'main process',
+    configFile: 'vite.main.config.ts',
+    mode: 'production',
+    sources: [...SHARED, 'vite.main.config.ts'],
+    result: 'dist/main/index.js',
+  },
+]
+const WEB: Target = { ...TARGETS[0]!, name: 'web build', mode: 'web', result: 'dist/web/index.html' }
+
+const newest = (patterns: string[]) =>
+  Math.max(...patterns.flatMap((pattern) => globSync(pattern)).map((file) => statSync(file).mtimeMs))
+
+const isCurrent = ({ sources, result }: Target) => existsSync(result) && statSync(result).mtimeMs >= newest(sources)
+
+const wanted = process.argv.includes('--web') ? [...TARGETS, WEB] : TARGETS
+const stale = wanted.filter((target) => process.argv.includes('--all') || !isCurrent(target))
+await Promise.all(
+  stale.map(async ({ name, configFile, mode }) => {
+    console.log(`Building ${name} ...`)
+    await build({ configFile, mode, logLevel: 'warn' })
+  }),
+)
+writeLauncher()
+
+/** What login items and notifications start. */
+function writeLauncher() {
+  mkdirSync('dist', { recursive: true })
+  const isWindows = process.platform === 'win32'
+  const file = isWindows ? 'dist/tolvane.cmd' : 'dist/tolvane'
+  const node = process.execPath
+  const text = isWindows
+    ? `@"${node}" "%~dp0main\\index.js" %*\r\n`
+    : `#!/bin/sh\nexec "${node}" "$(dirname "$(readlink -f "$0")")/main/index.js" "$@"\n`
+  if (!existsSync(file) || readFileSync(file, 'utf8') !== text) writeFileSync(file, text, { mode: 0o755 })
+}

@@ -1,0 +1,26 @@
+import vue from '@vitejs/plugin-vue'
+import { fileURLToPath } from 'node:url'
+import { defineConfig } from 'vite'
+
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** The window pages. `tools/build.ts` builds them together with the main process. */
+export default defineConfig(({ mode }) => ({
+  root: at('src/shell/pages'),
+  base: '/',
+  publicDir: at('static'),
+  resolve: { alias: { '@': at('src') } },
+  define: { __IS_WEB__: mode === 'web' },
+  plugins: [vue()],
+  build: {
+    outDir: at(mode === 'web' ? 'dist/web' : 'dist/pages'),
+    emptyOutDir: true,
+    target: 'chrome140',
+    modulePreload: { polyfill: false },
+    reportCompressedSize: false,
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: {
+      input: { main: at('src/shell/pages/index.html'), notification: at('src/shell/pages/notification/index.html') },
+    },
+  },
+}))
