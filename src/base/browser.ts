@@ -27,6 +27,6 @@ export function browserOf(agent: string): string {
   const found = BROWSERS.findLast(([, isShown]) => isShown(agent))
   if (!found) return '/'
   const [kind, , version] = found
-  const is360 = kind === 'chrome' && [...navigator.mimeTypes].some(({ type }) => type === IS_360)
+  const is360 = kind === 'chrome' && Array.from(navigator.mimeTypes).some(({ type }) => type === IS_360)
   return `${is360 ? '360' : kind}/${version.exec(agent)?.[1] ?? ''}`
 }

@@ -11,4 +11,8 @@ declare module '@/platform/common/channels' {
   interface Lookups {
     'program/facts': () => ProgramFacts
   }
+  interface ToMain {
+    /** The processor's architecture, or null when the system doesn't tell. */
+    'program/architecture': () => string | null
+  }
 }

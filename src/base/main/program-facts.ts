@@ -1,9 +1,10 @@
-/** Answers a page's question for the system and its folders. */
+/** Answers a page's questions about the system and its folders. */
 import { sep } from 'node:path'
 import '@/base/common/program-facts'
 import { appPaths } from '@/platform/main/app-paths'
-import { answerLookup } from '@/platform/main/channels'
+import { answerLookup, handle } from '@/platform/main/channels'
 import { facts } from '@/platform/main/facts'
+import { getArchModule } from './processor'
 
 export function answerProgramFacts() {
   answerLookup('program/facts', () => ({
@@ -11,4 +12,5 @@ export function answerProgramFacts() {
     pathSeparator: sep,
     documents: appPaths.documents,
   }))
+  handle('program/architecture', getArchModule)
 }
