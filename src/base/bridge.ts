@@ -13,13 +13,6 @@ declare global {
   var __metaData: PageMetaData | undefined
 }
 
-declare module '@/platform/common/channels' {
-  interface Lookups {
-    /** The number of the window that shows the page. */
-    windowId: () => number
-  }
-}
-
 type Callback = (value: unknown) => void
 
 const callbacks = new Map<number, Callback>()

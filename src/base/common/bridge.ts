@@ -48,4 +48,8 @@ declare module '@/platform/common/channels' {
   interface ToPage {
     receiveMessage: (reply: BridgeReply) => void
   }
+  interface Lookups {
+    /** The number of the window that shows the page. */
+    windowId: () => number
+  }
 }

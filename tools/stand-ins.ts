@@ -1,0 +1,37 @@
+// Starts the stand-ins for phones, services and servers, each only where nobody else answers on its port.
+import { spawn, type ChildProcess } from 'node:child_process'
+import { connect } from 'node:net'
+import { resolve } from 'node:path'
+
+/** Each program of the folder `stand-ins` and the port on which the real one would listen. */
+const STAND_INS = [
+  { program: 'phone.ts', port: 21380 },
+  { program: 'adb.ts', port: 5037 },
+  { program: 'sync-service.ts', port: 9996 },
+]
+
+/** Plays every native helper program that isn't installed; the main process starts it. */
+export const HELPER_PROGRAM = resolve('stand-ins/helper-program.ts')
+
+const PROBE_MS = 300
+
+export async function startStandIns(): Promise<ChildProcess[]> {
+  const free = await Promise.all(STAND_INS.map(async (standIn) => ((await isAnswered(standIn.port)) ? [] : [standIn])))
+  return free.flat().map(({ program, port }) => {
+    console.log(`Nobody answers on port ${port}: starting the stand-in ${program}`)
+    return spawn(process.execPath, [resolve('stand-ins', program)], { stdio: ['ignore', 'ignore', 'inherit'] })
+  })
+}
+
+function isAnswered(port: number): Promise<boolean> {
+  return new Promise((answer) => {
+    const socket = connect({ port, host: '127.0.0.1', timeout: PROBE_MS })
+    const end = (isThere: boolean) => {
+      socket.destroy()
+      answer(isThere)
+    }
+    socket.on('connect', () => end(true))
+    socket.on('error', () => end(false))
+    socket.on('timeout', () => end(false))
+  })
+}

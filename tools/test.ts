@@ -1,0 +1,21 @@
+// `npm test`: types, lint and formatting, then the build and all tests. CI runs this and nothing else.
+import { spawnSync } from 'node:child_process'
+
+const STEPS: [name: string, command: string, ...args: string[]][] = [
+  ['Types', 'node', 'tools/types.ts'],
+  ['Lint', 'oxlint', '--deny-warnings'],
+  ['Formatting', 'prettier', '--check', '--log-level=warn', '.'],
+  ['Build', 'node', 'tools/build.ts', '--web'],
+  ['Tests', 'vitest', 'run', '--reporter=dot', ...process.argv.slice(2)],
+]
+
+for (const [name, command, ...args] of STEPS) {
+  const start = Date.now()
+  console.log(`\n${name}`)
+  const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
+  if (status !== 0) {
+    console.error(`${name} failed.`)
+    process.exit(status ?? 1)
+  }
+  console.log(`${name} passed in ${((Date.now() - start) / 1000).toFixed(1)} s`)
+}
