@@ -6,17 +6,39 @@ import { defineStore } from 'pinia'
 import { computed, reactive, toRefs } from 'vue'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
+import { SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
 import { deepCopy } from '@/base/deep-copy'
 import { programFacts } from '@/base/program'
+import { accountActions } from './account-actions'
+import { appConfigActions } from './app-config-actions'
 import { initialCommonState, type CommonState } from './common-state'
+import { connectionActions } from './connection-actions'
 import './pinia'
+import { transferActions } from './transfer-actions'
 
 type Key = keyof CommonState
+
+const RENEW_INFO = {
+  [SyncModuleEnum.SYNC_MODULE_ALBUM]: 'albumModuleRenewInfo',
+  [SyncModuleEnum.SYNC_MODULE_CALENDAR]: 'calendarModuleRenewInfo',
+  [SyncModuleEnum.SYNC_MODULE_NOTE]: 'noteModuleRenewInfo',
+  [SyncModuleEnum.SYNC_MODULE_INFO]: 'infoModuleRenewInfo',
+  [SyncModuleEnum.SYNC_MODULE_COMMON]: 'commonModuleRenewInfo',
+} as const
 
 export const useCommonStore = defineStore('common', () => {
   const state = reactive(initialCommonState()) as CommonState
 
-  return { ...toRefs(state), ...getters(state), ...writers(state), ...setters(state) }
+  return {
+    ...toRefs(state),
+    ...getters(state),
+    ...writers(state),
+    ...setters(state),
+    ...accountActions(state),
+    ...appConfigActions(state),
+    ...connectionActions(state),
+    ...transferActions(state),
+  }
 })
 
 function getters(state: CommonState) {
@@ -65,6 +87,12 @@ function writers(state: CommonState) {
 
     CLOSE_CONNECTION_MODAL() {
       state.connectionModal.show = false
+    },
+
+    /** Files a message of the sync service under its module. */
+    UPDATE_MODULE_SYNC_STATE(message: SyncServiceMessage) {
+      const key = RENEW_INFO[message.moduleId] ?? 'commonModuleRenewInfo'
+      state[key] = { ...state[key], ...message }
     },
 
     SET_COORDINATION_OPENINGS([deviceType, isOpen]: ['phone' | 'pad', boolean]) {

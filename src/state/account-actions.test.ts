@@ -1,0 +1,86 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { accountApi } from './account-api'
+import { useCommonStore } from './common-store'
+
+const login = {
+  quor_account_cookie_pexo_openid: 'o1',
+  quor_account_cookie_pexo_quortoken: 't1',
+  openId: 'o1',
+  token: 't1',
+}
+
+const heard = vi.fn()
+
+beforeEach(() => {
+  useStorageBackend(memoryBackend({ userInfo: login }))
+  setActivePinia(createPinia())
+  eventBus.on(EVENT_BUS_ENUM.LOGOUT, heard)
+  vi.useFakeTimers()
+})
+
+afterEach(() => {
+  eventBus.off()
+  heard.mockClear()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+test('a login fills the shown account and the database, and its own id and token win over the detail', async () => {
+  const detail = { nickName: 'Ann', phone: '', email: 'a*****@b.c', token: 'other' }
+  vi.spyOn(accountApi, 'getDetailInfo').mockResolvedValue(detail)
+  const stored = vi.spyOn(accountApi, 'setUserInfoByPC').mockResolvedValue(undefined)
+  await expect(useCommonStore().GET_USER_DETAIL_INFO()).resolves.toBe(true)
+  expect(useCommonStore().userInfo).toMatchObject({ openId: 'o1', token: 't1', nickName: 'Ann', phone: 'a***@b.c' })
+  expect(stored).toHaveBeenCalledWith({ ...detail, ...login, smallAvatar: '' })
+})
+
+test.each([
+  [{}, 'openId is null'],
+  [login, 'GET_USER_DETAIL_INFO error'],
+])('taking over the login %j without an answer fails with %j', async (userInfo, message) => {
+  Storage.setItem('userInfo', userInfo)
+  vi.spyOn(accountApi, 'getDetailInfo').mockRejectedValue('Network Error')
+  await expect(useCommonStore().GET_USER_DETAIL_INFO()).rejects.toThrow(message)
+})
+
+test('an offline start shows the account that the database knows with a token', async () => {
+  const row = { nickName: 'Ann', smallAvatar: '', openId: 'o1', token: '', phone: '1' }
+  const read = vi.spyOn(accountApi, 'getUserDetailByPC').mockResolvedValue(row)
+  const store = useCommonStore()
+  await store.GET_USER_INFO_BY_OFFLINE('start')
+  expect(store.userInfo.nickName).toBe('')
+  read.mockResolvedValue({ ...row, token: 't1' })
+  await store.GET_USER_INFO_BY_OFFLINE('start')
+  expect(store.userInfo).toMatchObject({ nickName: 'Ann', quor_account_cookie_pexo_openid: 'o1' })
+})
+
+test('a logout whose reply asks for a logout runs once, and clears the account', async () => {
+  const store = useCommonStore()
+  const logOut = vi.spyOn(accountApi, 'logOut').mockImplementation(async () => {
+    await store.LOG_OUT()
+    Storage.removeItem('userInfo')
+  })
+  await store.LOG_OUT()
+  expect(logOut).toHaveBeenCalledOnce()
+  expect(heard).toHaveBeenCalledOnce()
+  expect(store.userInfo).toEqual({})
+  expect(Storage.getItem('logOutFlag')).toBeUndefined()
+  vi.advanceTimersByTime(200)
+  expect(Storage.getItem('logOutFlag')).toBe('1')
+})
+
+test.each([
+  ['Network Error', false],
+  ['Request failed with status code 401', true],
+])('a logout that fails with %j ends the login: %s', async (failure, isOver) => {
+  const store = useCommonStore()
+  store.SET_DATA({ key: 'userInfo', value: login })
+  vi.spyOn(accountApi, 'logOut').mockRejectedValue(failure)
+  vi.spyOn(accountApi, 'reloadUserInfo').mockRejectedValue(failure)
+  await store.LOG_OUT()
+  expect(store.userInfo).toEqual(isOver ? {} : login)
+  expect(heard).toHaveBeenCalledTimes(isOver ? 1 : 0)
+})

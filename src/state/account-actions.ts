@@ -1,0 +1,145 @@
+/** How the store `common` takes over an account, reloads it, and lets go of it. */
+import { isWeb } from '@/base/common/build'
+import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
+import { getContactText } from '@/base/common/user'
+import { deepCopy } from '@/base/deep-copy'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import type { LoginRecord } from '@/data/common/account'
+import { accountApi, failureText, isLoginOver } from './account-api'
+import { avatarKeeper } from './avatar'
+import type { CommonState } from './common-state'
+import { skipWebSite } from './web-site'
+
+const LOGOUT_FLAG_DELAY_MS = 200
+
+const storedLogin = () => Storage.getItem<LoginRecord>('userInfo')
+
+export function accountActions(state: CommonState) {
+  /** At the page's start: shows the account that the database knows, without the network. */
+  async function GET_USER_INFO_BY_OFFLINE(reason: unknown) {
+    const login = storedLogin()
+    if (isWeb || !login?.openId) {
+      commonLog(`catch GET_USER_INFO_BY_OFFLINE error else:${reason}`)
+      state.userInfo = {}
+      eventBus.emit(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR)
+      return
+    }
+    const user = await accountApi.getUserDetailByPC({ openId: login.openId })
+    commonLog(`catch GET_USER_INFO_BY_OFFLINE error:${reason}[set database info]`)
+    if (user?.token) state.userInfo = { ...state.userInfo, ...login, ...user, userId: user.userId ?? '' }
+  }
+
+  /** Reloads the user's detail from the server. A failure is logged and changes nothing. */
+  async function GET_USER_INFO() {
+    const login = storedLogin()
+    if (!login?.openId) return
+    try {
+      const detail = await accountApi.reloadUserInfo({ openId: login.openId })
+      if (isWeb) {
+        state.userInfo = { ...state.userInfo, ...login, ...detail }
+        return
+      }
+      if (!detail) throw new Error('the server gave no detail')
+      fetchAvatar(detail.smallAvatar)
+      state.userInfo = { ...state.userInfo, ...login, ...detail, phone: getContactText(detail) }
+      commonLog('MutationTypes.SET_USER_INFO')
+    } catch (error) {
+      commonLog(`catch GET_USER_INFO error:${failureText(error)}`)
+    }
+  }
+
+  /** Takes over the account after a login. */
+  async function GET_USER_DETAIL_INFO(): Promise<true> {
+    commonLog('ActionTypes.SET_USER_INFO')
+    const login = isWeb ? await accountApi.getUserCookie().catch(failed) : storedLogin()
+    if (!login?.quor_account_cookie_pexo_openid) throw new Error('openId is null')
+    await takeOver(login).catch(failed)
+    return true
+  }
+
+  function failed(error: unknown): never {
+    commonLog(`GET_USER_DETAIL_INFO.SET_USER_INFO catch:${failureText(error)}`)
+    throw new Error('GET_USER_DETAIL_INFO error', { cause: error })
+  }
+
+  async function takeOver(login: LoginRecord) {
+    const detail = await accountApi.getDetailInfo()
+    if (!detail) throw new Error('the server gave no detail')
+    if (!isWeb) fetchAvatar(detail.smallAvatar)
+    state.userInfo = {
+      ...state.userInfo,
+      ...detail,
+      ...login,
+      openId: login.quor_account_cookie_pexo_openid,
+      token: login.quor_account_cookie_pexo_quortoken,
+      phone: getContactText(detail),
+    }
+    if (isWeb) return
+    const smallAvatar = await avatarKeeper.getSmallAvatarPath()
+    await accountApi.setUserInfoByPC({ ...detail, ...login, smallAvatar })
+    commonLog('ActionTypes.SET_USER_INFO set database')
+  }
+
+  let isLoggingOut = false
+
+  /** Never fails. The reply to the logout may say that the login is over, which asks for a logout once more. */
+  async function LOG_OUT() {
+    if (isLoggingOut) return
+    isLoggingOut = true
+    commonLog('ActionTypes.LOG_OUT')
+    try {
+      await accountApi.logOut()
+      commonLog('execute ActionTypes.LOG_OUT')
+      await LOG_OUT_CLEAR()
+    } catch (error) {
+      if (isLoginOver(error)) {
+        commonLog('ActionTypes.LOG_OUT:401-clear userinfo!')
+        await LOG_OUT_CLEAR()
+      }
+      commonLog(`ActionTypes.LOG_OUT:${failureText(error)}`)
+    } finally {
+      isLoggingOut = false
+    }
+  }
+
+  async function LOG_OUT_CLEAR() {
+    commonLog('execute ActionTypes.LOG_OUT_CLEAR')
+    state.appInfo = { ...state.appInfo, openId: undefined }
+    state.userInfo = {}
+    Storage.removeItem('calendarType')
+    if (isWeb) Storage.removeItem('userInfo')
+    else {
+      Storage.removeItem('enableCoverInstallFlag')
+      await GET_USER_INFO()
+      setTimeout(() => Storage.setItem('logOutFlag', '1'), LOGOUT_FLAG_DELAY_MS)
+    }
+    eventBus.emit(EVENT_BUS_ENUM.LOGOUT)
+  }
+
+  async function PC_CLEAR_USER() {
+    Storage.removeItem('userInfo')
+    if (!isWeb) await accountApi.deleteUserInfo(deepCopy(state.userInfo))
+    state.userInfo = {}
+  }
+
+  /** The web build's login is over: back to the web site. */
+  function WEB_CLEAR_USER() {
+    state.userInfo = {}
+    skipWebSite()
+  }
+
+  return {
+    GET_USER_INFO_BY_OFFLINE,
+    GET_USER_INFO,
+    GET_USER_DETAIL_INFO,
+    LOG_OUT,
+    LOG_OUT_CLEAR,
+    PC_CLEAR_USER,
+    WEB_CLEAR_USER,
+  }
+}
+
+function fetchAvatar(address: string | undefined) {
+  if (address) avatarKeeper.Download(address)
+}

@@ -1,0 +1,44 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { accountApi } from './account-api'
+import { useCommonStore } from './common-store'
+
+beforeEach(() => {
+  useStorageBackend(memoryBackend())
+  setActivePinia(createPinia())
+})
+afterEach(() => void vi.restoreAllMocks())
+
+test.each([
+  ['', { timeZoneType: 'Asia/Shanghai', noteSortType: '0', openId: 'o1' }],
+  ['{"timeZoneType":"","noteSortType":"1"}', { timeZoneType: 'Asia/Shanghai', noteSortType: '1', openId: 'o1' }],
+])("the server's settings %j are laid over the defaults", async (config, settings) => {
+  vi.spyOn(accountApi, 'getAppConfig').mockResolvedValue({ config })
+  const store = useCommonStore()
+  await store.GET_APP_CONFIG('o1')
+  expect(store.appInfo).toMatchObject(settings)
+  expect(JSON.parse(store.appInfo.extData4 as string)).toMatchObject({ notify: true, no_audio: '0' })
+  expect(Storage.getItem('notifyOn')).toBe(true)
+})
+
+test('settings that are missing or broken leave the current ones in place', async () => {
+  const store = useCommonStore()
+  const before = { ...store.appInfo }
+  const read = vi.spyOn(accountApi, 'getAppConfig').mockResolvedValue(undefined)
+  await expect(store.GET_APP_CONFIG('o1')).resolves.toBeUndefined()
+  expect(Storage.getItem('notifyOn')).toBe(false)
+  read.mockResolvedValue({ config: '{broken' })
+  await expect(store.GET_APP_CONFIG('o1')).resolves.toBeUndefined()
+  expect(store.appInfo).toEqual(before)
+})
+
+test('without an account the settings of a visitor are created and read', async () => {
+  const rows = new Map<string | undefined, object>()
+  vi.spyOn(accountApi, 'getAppConfig').mockImplementation(async ({ openId }) => rows.get(openId))
+  vi.spyOn(accountApi, 'initAppConfigByPc').mockImplementation(async ({ openId }) => {
+    rows.set(openId, { openId, notifyOn: 1 })
+  })
+  await useCommonStore().INIT_ACCOUNT_SETUP_INFO()
+  await vi.waitFor(() => expect(useCommonStore().appInfo.openId).toBe('visitor'))
+})

@@ -1,0 +1,77 @@
+/** How the store `common` reads, saves and first creates the settings of an account. */
+import { isWeb } from '@/base/common/build'
+import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
+import type { LoginRecord } from '@/data/common/account'
+import type { AppInfo } from '@/data/common/app-info'
+import { appDefaultConfig } from './default-app-config'
+import { accountApi, failureText, type ServerConfig } from './account-api'
+import type { CommonState } from './common-state'
+
+/** Owns the settings while nobody is logged in. */
+const VISITOR = 'visitor'
+
+export function appConfigActions(state: CommonState) {
+  /** Never fails: gives what could be read. */
+  async function GET_APP_CONFIG(id?: string): Promise<AppInfo | undefined> {
+    let config: AppInfo | undefined
+    try {
+      const openId = id || state.appInfo.openId
+      config = asAppInfo(await accountApi.getAppConfig({ openId }))
+      if (config && !config.extData4) {
+        config.extData4 = currentSwitches()
+        commonLog(`ActionTypes.GET_APP_CONFIG INIT[extData4]:${config.extData4}`)
+      }
+      // The main process looks here before it shows a notification.
+      Storage.setItem('notifyOn', Boolean(Number(config?.notifyOn ?? 0)))
+      if (config) state.appInfo = { ...config, openId }
+      commonLog('EXECUTE MutationTypes.SET_APP_CONFIG')
+    } catch (error) {
+      commonLog(`ActionTypes.GET_APP_CONFIG error: ${failureText(error)}`)
+    }
+    return config
+  }
+
+  function currentSwitches() {
+    const { extData4 } = state.appInfo
+    return typeof extData4 === 'object' ? JSON.stringify(extData4) : extData4
+  }
+
+  /** Saves the settings and reads them back. Fails when the web build's server refuses them. */
+  async function SET_APP_CONFIG(config: AppInfo) {
+    await accountApi.updateAppConfig(config)
+    if (!isWeb) Storage.setItem('EXIT_MODE', config.logOutMode)
+    await GET_APP_CONFIG()
+  }
+
+  /** Reads the account's settings, and creates them when there are none. */
+  async function INIT_ACCOUNT_SETUP_INFO(): Promise<AppInfo | undefined> {
+    const openId = Storage.getItem<LoginRecord>('userInfo')?.openId || VISITOR
+    const config = await GET_APP_CONFIG(openId)
+    if (!config) await INIT_USER_SETUP_INFO(openId)
+    commonLog(`appConfig:${JSON.stringify(config)}`)
+    return config
+  }
+
+  async function INIT_USER_SETUP_INFO(id?: string) {
+    if (isWeb) return
+    const openId = id || state.userInfo.openId
+    await accountApi.initAppConfigByPc({ openId })
+    void GET_APP_CONFIG(openId)
+  }
+
+  /** After a logout: the settings of a visitor. */
+  async function CLEAR_USER() {
+    state.appInfo = { ...state.appInfo, openId: undefined }
+    await INIT_ACCOUNT_SETUP_INFO()
+  }
+
+  return { GET_APP_CONFIG, SET_APP_CONFIG, INIT_ACCOUNT_SETUP_INFO, INIT_USER_SETUP_INFO, CLEAR_USER }
+}
+
+/** The server keeps the settings as one JSON text, and only those that differ from the defaults. */
+function asAppInfo(read: AppInfo | ServerConfig | undefined): AppInfo | undefined {
+  if (!read || !('config' in read)) return read && { ...read }
+  const own: AppInfo = read.config ? JSON.parse(read.config) : {}
+  return { ...appDefaultConfig, ...own, timeZoneType: own.timeZoneType || appDefaultConfig.timeZoneType }
+}

@@ -1,0 +1,46 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { useCommonStore } from './common-store'
+import { useConnectedDevices } from './connected-devices'
+import { LanguageManager } from './language-manager'
+
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['ar_EG', 'ar_EG', 'rtl'],
+  ['zh_CN', 'zh_CN', 'ltr'],
+  ['xx_XX', 'en_US', 'ltr'],
+  [undefined, 'en_US', 'ltr'],
+])('a page that starts with the stored language %s is in %s, written %s', (currentLanguage, lang, dir) => {
+  useStorageBackend(memoryBackend({ currentLanguage }))
+  LanguageManager.init()
+  expect([document.documentElement.lang, document.documentElement.dir]).toEqual([lang, dir])
+  expect([useCommonStore().lang, useCommonStore().isRtl]).toEqual([lang, dir === 'rtl'])
+  expect(Storage.getItem('currentLanguage')).toBe(currentLanguage)
+})
+
+test('of several changes in a row the phones hear the last one', () => {
+  vi.useFakeTimers()
+  const frames: string[] = []
+  const device = (name: string) => ({
+    device: {},
+    sendMessage: (text: string) => void frames.push(name + text),
+    updateStorage() {},
+    quorScreenServer: { sendMsg() {}, on() {} },
+  })
+  const devices = [device('phone '), device('pad ')]
+  useConnectedDevices({
+    getAllDevices: () => devices,
+    getConnectMobileDevice: () => devices[0],
+    getMobileDevice: () => undefined,
+  })
+  for (const region of ['zh_CN', 'en_US', 'ar_EG']) {
+    LanguageManager.chooseLanguage(region)
+    vi.advanceTimersByTime(30)
+  }
+  expect(frames).toEqual([])
+  vi.advanceTimersByTime(100)
+  const frame = 'SEND_LANG_CHANGE:{"lang":"ar_EG","isRtl":true}'
+  expect(frames).toEqual([`phone ${frame}`, `pad ${frame}`])
+  expect(Storage.getItem('currentLanguage')).toBe('ar_EG')
+})

@@ -1,0 +1,96 @@
+/**
+ * The page's language and region. A language that is chosen here turns the page, reaches the store, the main process
+ * and every connected phone, and is remembered. Whoever chooses one also switches the texts (`setLocale`).
+ */
+import { useDebounceFn } from '@vueuse/core'
+import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import type { LanguageChange } from '@/base/common/app-messages'
+import { RtlScheme } from '@/base/common/app-vocabulary'
+import { isWeb } from '@/base/common/build'
+import { DEFAULT_LANGUAGE, isKnownLanguage, isRtlLanguage } from '@/base/common/languages'
+import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
+import { APP_PROCESS_EVENT_NAME } from '@/connection/common/helper-programs'
+import { send } from '@/platform/channels'
+import { useCommonStore } from './common-store'
+import { connectedDevices } from './connected-devices'
+
+/** Several changes within this time reach the phones as one. */
+const TELL_PHONES_AFTER_MS = 100
+
+let language = 'zh_CN'
+let countryCode = 'cn'
+
+export const LanguageManager = {
+  getInstance: () => LanguageManager,
+
+  get language() {
+    return language
+  },
+  get countryCode() {
+    return countryCode
+  },
+  get isRtl() {
+    return isRtlLanguage(language)
+  },
+
+  /** At the page's start: the stored language and country. */
+  init() {
+    const stored = Storage.getItem('currentLanguage')
+    language = isKnownLanguage(stored) ? stored : DEFAULT_LANGUAGE
+    countryCode = Storage.getItem<string>('countryCode') || 'cn'
+    showDirection()
+    tellStore()
+  },
+
+  chooseLanguage(region: string) {
+    language = region
+    showDirection()
+    tellStore()
+    if (!isWeb) {
+      send(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, languageChange())
+      void tellPhones()
+    }
+    Storage.setItem('currentLanguage', language)
+    Storage.setItem('isRtl', LanguageManager.isRtl)
+  },
+
+  /** Whether the country lies under strict data-protection rules. */
+  getIsStrictComp: answers('获取国家是否是强合规地区', 'isStrictComp', false),
+  /** Whether the second brand's accounts are served there. */
+  getIsSupportPexo: answers('获取国家是否支持pexo', 'isSupportPexo', false),
+  getServerRoomLabel: answers('获取国家对应的访问机房', 'serverRoomLabel', ''),
+}
+
+const languageChange = (): LanguageChange => ({ lang: language, isRtl: LanguageManager.isRtl })
+
+function showDirection() {
+  document.documentElement.dir = LanguageManager.isRtl ? RtlScheme.RTL : RtlScheme.DEFAULT
+  document.documentElement.lang = language
+}
+
+function tellStore() {
+  useCommonStore().RECORD_LANG_MODE(language)
+  useCommonStore().RECORD_RTL_MODE(LanguageManager.isRtl)
+}
+
+const tellPhones = useDebounceFn(() => {
+  const change = languageChange()
+  for (const device of connectedDevices.getAllDevices()) {
+    device.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.SEND_LANG_CHANGE, change)
+    device.sendMessage(`SEND_LANG_CHANGE:${JSON.stringify(change)}`)
+  }
+}, TELL_PHONES_AFTER_MS)
+
+/** The main process stores these answers at each start. A page keeps the first that it reads. */
+function answers<T extends boolean | string>(question: string, key: string, absent: T): () => T {
+  let known: T | undefined
+  return () => {
+    commonLog(`${question}:${known === undefined}`)
+    if (known === undefined) {
+      known = Storage.getItem<T>(key) || absent
+      commonLog(`Browser Country ${key}:${known}`)
+    }
+    return known
+  }
+}

@@ -1,0 +1,25 @@
+/** The settings frame "PC_CONFIG:", which tells a phone what this computer relays. Sent when its connection opens. */
+import { Storage } from '@/base/common/storage'
+import { programFacts } from '@/base/program'
+import { useCommonStore } from './common-store'
+import type { ConnectedDevice } from './connected-devices'
+
+export function getConnectStateFn(device: Pick<ConnectedDevice, 'sendMessage'>) {
+  const { vireZuzaOn } = useCommonStore().appInfo
+  const isNoteRelayOn = Boolean(Storage.getItem('note_relay') ?? true)
+  const config = {
+    update_place: 'all',
+    call: false,
+    notify: Storage.getItem('notify') ?? true,
+    brower: Storage.getItem('brower') ?? true,
+    picture: Storage.getItem('picture') ?? true,
+    note_relay: isNoteRelayOn && vireZuzaOn === 1,
+    ...(programFacts().platform === 'win32' && { clipboard_switch: isClipboardOn() }),
+  }
+  globalThis._log?.info(
+    `appVue sned success data:${JSON.stringify(config)},note_relay:${isNoteRelayOn},note_sync:${vireZuzaOn}`,
+  )
+  device.sendMessage(`PC_CONFIG:${JSON.stringify(config)}`)
+}
+
+const isClipboardOn = () => (Storage.getItem('pc_clipboard_switch') ?? 1) === 1

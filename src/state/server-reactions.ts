@@ -1,0 +1,26 @@
+/** What the outcome of a request to a server changes in the page's state. The page's start calls `listenToServers`. */
+import { reactToServers } from '@/data/server-reactions'
+import { useCommonStore } from './common-store'
+
+/** What the feedback page tells about the network, by what the failure's text contains. */
+const FAILURES: [part: string, status: number][] = [
+  ['Network Error', 1],
+  ['timeout', 2],
+  ['code 504', 3],
+  ['code 500', 4],
+  ['', 0],
+]
+const NO_TEXT = 5
+
+export function setFbNetStatus(outcome: string) {
+  const status = outcome ? FAILURES.find(([part]) => outcome.includes(part))![1] : NO_TEXT
+  useCommonStore().SET_FB_NET_STATUS(status)
+}
+
+export function listenToServers() {
+  reactToServers({
+    logOut: () => useCommonStore().LOG_OUT(),
+    clearWebUser: () => useCommonStore().WEB_CLEAR_USER(),
+    setFbNetStatus,
+  })
+}
