@@ -119,3 +119,11 @@ declare module '@/platform/common/channels' {
     'history/setLastConnectDevice': (record: DeviceRecord, keepsType?: boolean) => void
   }
 }
+
+declare module '@/base/common/bridge' {
+  interface BridgeMethods {
+    'common/getPing': (data: { ip: string }) => { res: 'OK' | 'FAILED' }
+    /** Whether a TCP connection to the address can be opened. */
+    'common/getTtelnetIpPort': (data: { ip: string; port: number }) => { res: 'OK' | 'FAILED' }
+  }
+}

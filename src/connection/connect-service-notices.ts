@@ -1,0 +1,36 @@
+/** Short notices to the local connect service. Their answers are only logged, and so is a service that isn't there. */
+import axios from 'axios'
+import { frame, readFrame } from './common/local-framing'
+import { ConnectionConstants } from './common/ports-and-versions'
+import { errorText, logFrom } from './log'
+
+const TIMEOUT_MS = 80_000
+const log = logFrom('connect-service-notices')
+
+/** Ends the network that this computer shares with phones found over Bluetooth, named by their Bluetooth ids. */
+export function stopNetworkShare(bleIds: string[]) {
+  return notify('stopNetworkShare', bleIds)
+}
+
+/** Has the service watch whether a connected phone's address still answers. */
+export function startOrStopPingIp(ip: string, command: 'startPingCmd' | 'stopPingCmd') {
+  return notify(command, [ip])
+}
+
+/** How a phone's own request ended: 0 connected, -2 failed, -3 refused because another connection is there. */
+export function reportNfcConnectResult(code: 0 | -2 | -3, connSeq: string | number) {
+  return notify('reportNFCConnectResult', [code, connSeq])
+}
+
+async function notify(event: string, args: unknown[]) {
+  try {
+    const body = frame(JSON.stringify({ event, args }))
+    const { data } = await axios.post<string>(ConnectionConstants.DUNMERE_SERVER_URL, body, {
+      timeout: TIMEOUT_MS,
+      responseType: 'text',
+    })
+    log(`${event} res: ${readFrame(String(data))}`)
+  } catch (error) {
+    log(`${event} error: ${errorText(error)}`)
+  }
+}

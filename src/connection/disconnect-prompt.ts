@@ -1,0 +1,57 @@
+/** Tells the user that a device has gone, and passes on what a connected phone wants the user to do. */
+import { isWeb } from '@/base/common/build'
+import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { t } from '@/base/texts'
+import { send } from '@/platform/channels'
+import { deviceWord } from './failure-prompts'
+import { errorText, logFrom } from './log'
+import type { MobileDevice } from './mobile-device'
+import { surroundings } from './surroundings'
+
+const BACKUP_DOING = 2
+
+/** Only a connection that broke gets the notification window; one that was ended by request gets a toast. */
+export function disconnectPrompt(mobileDevice: MobileDevice) {
+  if (mobileDevice.isLogoutDisconnect) {
+    mobileDevice.isLogoutDisconnect = undefined
+    return
+  }
+  const { mobileDeviceName = '', deviceType } = mobileDevice.device
+  const name = mobileDeviceName.replace(/^quor/i, '').trim()
+  try {
+    if (mobileDevice.haveSentCloseFlag) {
+      return surroundings.showErrorToast(t('home.dian-nao-yi-duan-kai-lian-jie', name))
+    }
+    const isBackupStopped = mobileDevice.lastBackupStatus === BACKUP_DOING
+    showDisconnectNotify({
+      title: t('home.dian-nao-yu-phone-shou-ji-ping-ban-yi-duan-kai-lian-jie', deviceWord(deviceType)),
+      reason: isBackupStopped ? t('home.backup-stop', name) : '',
+    })
+  } catch (error) {
+    logFrom('MobileDevice', 'disconnectPrompt')(errorText(error))
+  }
+}
+
+export function showDisconnectNotify(prompt: { title: string; reason: string }) {
+  if (isWeb) return
+  send(NOTIFICATION_MESSAGE_ENUM.HIDE_PHONE_SYNC_NOTIFICATION)
+  send(NOTIFICATION_MESSAGE_ENUM.HIDE_PHONE_LINK_NOTIFICATION)
+  send(NOTIFICATION_MESSAGE_ENUM.HIDE_DISCONNECT_PROMPT_NOTIFICATION)
+  send(NOTIFICATION_MESSAGE_ENUM.HIDE_NOTE_SYNC_NOTIFICATION)
+  send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, 'disconnectprompt', prompt)
+}
+
+/** The phone has too many apps open to be mirrored well. */
+export function promptToClearTasks(
+  prompt: 'need_clear_task_prompt' | 'need_exit_kill_task_prompt',
+  deviceId: string | undefined,
+) {
+  if (isWeb) return
+  send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, prompt, {
+    title: t('home.shou-ji-hou-tai-ying-yong-qing-ji'),
+    confirmBtn: t('home.qu-qing-li'),
+    iconName: 'clear_icon',
+    isClearTask: true,
+    deviceId,
+  })
+}

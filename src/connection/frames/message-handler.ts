@@ -1,0 +1,42 @@
+/** The base of a group of frame handlers: one operation for each kind, named by the kind's text. */
+import { MESSAGE_EVENT_TYPE } from '../common/frame-kinds'
+import { logFrom } from '../log'
+import type { MobileDevice } from '../mobile-device'
+import type { websocketMessageDispatch } from './dispatch'
+import type { MsgEventHandler, ParsedFrame } from './parsers'
+
+/** What a handler group may declare: `[MESSAGE_EVENT_TYPE.WIFI_QUALITY](quality: WifiQuality) { ... }`. */
+export type FrameOperations = { [Kind in MESSAGE_EVENT_TYPE]?: (data: never) => unknown }
+
+const log = logFrom('websocket-msg-handler', 'messageProcess')
+
+export class IWebsocketMsgHandler {
+  readonly websocketMessageDispatch: websocketMessageDispatch
+
+  constructor(dispatch: websocketMessageDispatch) {
+    this.websocketMessageDispatch = dispatch
+    this.init()
+  }
+
+  /** Registers the group's parsers; their order decides. */
+  protected init() {}
+
+  protected handle(...parsers: MsgEventHandler[]) {
+    for (const parser of parsers) this.websocketMessageDispatch.on(parser, this)
+  }
+
+  get mobileDevice(): MobileDevice {
+    return this.websocketMessageDispatch.websocketMessageHandler.mobileDevice
+  }
+
+  messageProcess({ command, data }: ParsedFrame) {
+    if (command !== MESSAGE_EVENT_TYPE.HEART_MSG) log(`command: ${command}, data: ${JSON.stringify(data)} `)
+    const operation = (this as FrameOperations)[command]
+    if (operation) return operation.call(this, data as never)
+    log(`not fond ${command} fun`)
+  }
+
+  sendMessage(text: string) {
+    this.mobileDevice.sendMessage(text)
+  }
+}

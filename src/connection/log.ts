@@ -1,0 +1,29 @@
+/** Log lines of the connection code, each marked with where it comes from. */
+import { commonLog } from '@/base/common/log'
+
+/** A phone may send frames of some megabytes, which must not become lines of some megabytes. */
+const LONGEST = 2000
+
+/** `logFrom('MobileDevice', 'sendMessage')` writes lines that begin with "[ConnectionModule][MobileDevice][sendMessage] ". */
+export function logFrom(...tags: string[]) {
+  const prefix = `${['ConnectionModule', ...tags].map((tag) => `[${tag}]`).join('')} `
+  return (message: string) => {
+    const isLong = message.length > LONGEST
+    const text = isLong ? `${message.slice(0, LONGEST)}... (${message.length})` : message
+    commonLog(prefix + text.replace(SECRETS, '"$1":"***"'))
+  }
+}
+
+/** Tokens and keys in JSON texts, also in one that was cut off. */
+const SECRETS = /"(token|key|iv)":"(?:[^"\\]|\\.)+"?/g
+
+/** An error's text for a log line; a plain record as JSON. */
+export function errorText(error: unknown): string {
+  if (error instanceof Error) return error.message
+  return typeof error === 'object' ? JSON.stringify(error) : String(error)
+}
+
+/** One line of figures, in the form that log readers look for. */
+export function statisticalLog(first: unknown, second: unknown, third: unknown) {
+  commonLog(`$$[Statistical][${first}][${second}][${third}]$$`)
+}

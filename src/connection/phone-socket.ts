@@ -1,0 +1,51 @@
+/** The page's hold on the websocket to one phone, whose work is done beside the page. */
+import { startLine, type LineEvent, type LineOrder } from './phone-line'
+// oxlint-disable-next-line import/default -- the bundler makes it
+import PhoneLineWorker from './phone-line.worker?worker&inline'
+
+export class PhoneSocket {
+  onopen?: () => void
+  onerror?: () => void
+  onclose?: () => void
+  onmessage?: (text: string) => void
+  readonly #order: (order: LineOrder) => void
+  #worker?: Worker
+
+  /** Fails when the address is none. */
+  constructor(url: string) {
+    const address = new URL(url).href
+    this.#order = this.#connect()
+    this.#order({ open: address })
+  }
+
+  send(text: string) {
+    this.#order({ send: text })
+  }
+
+  /** Sends the text at once and then again and again, until the socket closes. */
+  beat(text: string, every: number) {
+    this.#order({ beat: text, every })
+  }
+
+  close() {
+    this.#order({ close: true })
+  }
+
+  #connect() {
+    const hear = (event: LineEvent) => this.#hear(event)
+    if (typeof Worker === 'undefined') return startLine(hear)
+    const worker = new PhoneLineWorker()
+    this.#worker = worker
+    worker.onmessage = ({ data }: MessageEvent<LineEvent>) => hear(data)
+    return (order: LineOrder) => worker.postMessage(order, [])
+  }
+
+  #hear(event: LineEvent) {
+    if (event.type === 'message') return this.onmessage?.(event.text)
+    if (event.type === 'open') return this.onopen?.()
+    if (event.type === 'error') return this.onerror?.()
+    // Nothing comes after the end.
+    this.#worker?.terminate()
+    this.onclose?.()
+  }
+}

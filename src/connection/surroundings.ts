@@ -1,0 +1,102 @@
+/**
+ * What connecting a phone asks of features that stand above it: mirroring, coordination, the ways of finding a device,
+ * dialogs and routes. The main window's page hands them in at its start. Without them a phone is connected all the same.
+ */
+import type { DeviceType } from './common/vocabulary'
+import type { MobileDevice } from './mobile-device'
+
+/** A device's channel to one native helper program. */
+export interface HelperChannel {
+  /** The `mobileDeviceId` of the device that the program serves. */
+  readonly deviceId?: string
+  /** What the program told of itself. */
+  readonly baseInfo?: { version?: number }
+  on(name: string, listener: (payload: string) => void): () => void
+  sendMsg(name: string, payload?: unknown): void
+  invoke(name: string, payload?: unknown, timeout?: number): Promise<unknown>
+  registerRPC(name: string, answer: (payload: string) => unknown): void
+  open(parameters?: unknown): Promise<unknown>
+}
+
+/** The channel to the program that mirrors the device. */
+export interface MirrorChannel extends HelperChannel {
+  readonly runningStatus: 'STARTED' | 'STARTING' | 'STOPPED'
+  readonly processAlive: boolean
+  open(device: MobileDevice): Promise<unknown>
+  close(mobileDeviceId: string): Promise<unknown>
+}
+
+export interface MirrorChannelClass {
+  new (device: MobileDevice): MirrorChannel
+  /** When the user last asked to mirror, in ms. */
+  clickTime?: number
+}
+
+/** The computer's adapters, as the local connect service sees them. */
+export interface AdapterFacts {
+  isVPNOpened: boolean
+  isBleOpened: boolean
+  isWlanAvaliable: boolean
+  wlanChannel: number
+}
+
+export interface SystemStatus {
+  firewall: boolean
+  hotspot_fre: string
+  hotspot_share: string
+  projection_com: boolean
+}
+
+export interface Surroundings {
+  MirrorChannel: MirrorChannelClass
+  /** Tells the mouse and keyboard relay that a device has gone. */
+  mobileDeviceDisconnected(device: MobileDevice, gone: { mobileDeviceId: string }): void
+  /** The folder into which the file-system bridge puts files. */
+  getXdfsPath(): string
+  /** Tells every connected phone whether its mirrored picture is protected. */
+  sendPrivacyProtectState(): void
+  /** Offers to upgrade the phone-side apps, by package names and the phone's address. */
+  offerPhoneUpgrade(files: string[], baseUrl: string): void
+  /** The state of the photo backup of the connected device; 2 while it runs. */
+  getBackupStatus(deviceType: DeviceType | undefined): number | undefined
+  showErrorToast(message: string): void
+  goTo(route: string): void
+  /** Ask the connect service; refused when it doesn't answer. */
+  checkAdapters(): Promise<AdapterFacts>
+  getSystemStatus(): Promise<SystemStatus>
+  /** This computer's addresses as the connect service told them last. */
+  getKnownAddresses(): string[]
+}
+
+/** Stands for the mirroring program's channel where there is none. */
+class NoMirrorChannel implements MirrorChannel {
+  static clickTime?: number
+  readonly runningStatus = 'STOPPED'
+  readonly processAlive = false
+  on = () => () => {}
+  sendMsg() {}
+  registerRPC() {}
+  invoke = () => Promise.reject(new Error('No mirroring program'))
+  open = () => Promise.reject(new Error('No mirroring program'))
+  close = () => Promise.resolve()
+}
+
+const noAnswer = () => Promise.reject(new Error('No connect service'))
+
+export const surroundings: Surroundings = {
+  MirrorChannel: NoMirrorChannel,
+  mobileDeviceDisconnected() {},
+  getXdfsPath: () => '',
+  sendPrivacyProtectState() {},
+  offerPhoneUpgrade() {},
+  getBackupStatus: () => undefined,
+  showErrorToast() {},
+  goTo() {},
+  checkAdapters: noAnswer,
+  getSystemStatus: noAnswer,
+  getKnownAddresses: () => [],
+}
+
+export function surroundConnection(given: Partial<Surroundings>) {
+  Object.assign(surroundings, given)
+}
