@@ -42,7 +42,7 @@ test('pages of many rows', async () => {
   expect(await database.insertMany('t', many)).toEqual([])
   expect(await database.queryPage('t')).toHaveLength(10)
   expect(await database.queryPage('t', { pageNum: 12, pageSize: 100 })).toHaveLength(34)
-  expect(await database.queryPage('t', { pageNum: 2, pageSize: 10 })).toMatchObject([{ a: 20 }, ...Array(9).fill({})])
+  expect(await database.queryPage('t', { pageNum: 2, pageSize: 3 })).toMatchObject([{ a: 6 }, { a: 7 }, { a: 8 }])
 })
 
 test('many rows are stored all or not at all', async () => {

@@ -1,0 +1,149 @@
+import { AxiosError } from 'axios'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { getAppVersion } from '@/base/common/build'
+import { CommonMsg } from '@/base/common/sync-messages'
+import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { setEnableGloblaTips } from '@/base/common/tip-flags'
+import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
+import { ApiHttpClient } from './api-http-client'
+import { decipherRepliesWith } from './reply-cipher'
+import { requestWeb } from './request-web'
+import { reactToServers } from './server-reactions'
+
+interface Cloud {
+  url: string
+  requests: { path: string; headers: Record<string, string>; body: unknown }[]
+  tell(path: string, ...answers: object[]): void
+  stop(): Promise<void>
+}
+interface CloudModule {
+  startCloud(): Promise<Cloud>
+  cloudAnswers: Record<string, object>
+}
+
+// The stand-in is a program of Node's, which the types of pages don't know.
+const { startCloud, cloudAnswers } = await vi.importActual<CloudModule>('../../stand-ins/cloud.ts')
+
+const PATH = '/account/getUserInfo'
+const reactions = { logOut: vi.fn(), clearWebUser: vi.fn(), setFbNetStatus: vi.fn() }
+const log = { info: vi.fn(), error: vi.fn() }
+vi.stubGlobal('_log', log)
+
+let cloud: Cloud
+let client: ApiHttpClient
+let tips: string[]
+
+beforeAll(async () => {
+  cloud = await startCloud()
+  client = new ApiHttpClient(cloud.url)
+  reactToServers(reactions)
+  PubSub.subscribe(QuorSyncSubscribeModule.QUOR_SYNC_GLOGAL_MESSAGE, ({ cmd }) => tips.push(cmd))
+})
+afterAll(() => cloud.stop())
+
+beforeEach(() => {
+  tips = []
+  vi.clearAllMocks()
+  useStorageBackend(memoryBackend({ userInfo: { token: 'secret-token', openId: 'ann' } }))
+  setEnableGloblaTips('netWork', true)
+  setEnableGloblaTips('spaceFull', true)
+})
+
+const ask = (answer: object) => {
+  cloud.tell(PATH, answer)
+  return client.post(PATH)
+}
+
+test('every request carries the account, unless it names its own', async () => {
+  expect(await client.post(PATH, { a: 1 })).toMatchObject({ nickName: 'Ann' })
+  const { headers, body } = cloud.requests.at(-1)!
+  expect(body).toEqual({ a: 1 })
+  expect(headers).toMatchObject({ token: 'secret-token', userid: 'ann', source: '2', version: getAppVersion() })
+
+  await client.request({ url: PATH, headers: { openId: 'bob' } })
+  for (const name of ['token', 'userid', 'source', 'version']) {
+    expect(cloud.requests.at(-1)!.headers).not.toHaveProperty(name)
+  }
+})
+
+/** The test's page knows neither time-outs nor lost connections; a browser's requests fail with these texts. */
+const failing = (text: string) =>
+  client.request({ url: PATH, adapter: () => Promise.reject(new AxiosError(text)) } as object)
+
+const { expired, unauthorized, full, refused, broken, html, rubbish, empty } = cloudAnswers
+const envelope = (answer?: object) => (answer as { body: unknown }).body
+
+test.each([
+  ['a code that stands for a failure', refused, envelope(refused), []],
+  ['a full cloud space', full, envelope(full), [CommonMsg.CLOUD_SPACE_FULL]],
+  ['an HTML page', html, envelope(html), []],
+  ['half a reply', rubbish, envelope(rubbish), []],
+  ['an empty body', empty, '', []],
+  ['status 401', unauthorized, 'Request failed with status code 401', [CommonMsg.TOKEN_EXPIRE]],
+  ['status 500', broken, 'Request failed with status code 500', []],
+])('%s rejects, with the one tip that is due', async (_, answer, failure, shown) => {
+  await expect(ask(answer!)).rejects.toEqual(failure)
+  expect(tips).toEqual(shown)
+  expect(JSON.stringify(log.info.mock.calls)).not.toContain('secret-token')
+})
+
+test('a reply that says the login is over logs out once, and gives the caller nothing', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  reactions.logOut.mockReturnValue(promise)
+  expect(await ask(expired!)).toBeUndefined()
+  expect(await ask(expired!)).toBeUndefined()
+  expect(reactions.logOut).toHaveBeenCalledOnce()
+  resolve()
+  await vi.waitFor(async () => {
+    await ask(expired!)
+    expect(reactions.logOut).toHaveBeenCalledTimes(2)
+  })
+})
+
+test('the network tip shows once for each outage', async () => {
+  await expect(failing('timeout of 10000ms exceeded')).rejects.toContain('timeout')
+  expect(tips).toEqual([])
+  await expect(failing('Network Error')).rejects.toBe('Network Error')
+  await expect(failing('Network Error')).rejects.toBe('Network Error')
+  expect(tips).toEqual([CommonMsg.SYNC_FAIL_FROM_NETWORK])
+  await client.post(PATH)
+  expect(reactions.setFbNetStatus.mock.lastCall).toEqual(['200'])
+  await expect(failing('Network Error')).rejects.toBe('Network Error')
+  expect(tips).toHaveLength(2)
+})
+
+test('an enciphered reply is opened first', async () => {
+  decipherRepliesWith({ decrypt: (text) => ({ data: atob(text) }) })
+  expect(await ask({ body: { wbq_response: btoa('{"code":0,"data":"opened"}') } })).toBe('opened')
+})
+
+test('a received file goes to the download under its name', async () => {
+  const download = vi.spyOn(client, 'downloadFile').mockReturnValue()
+  cloud.tell('/x/download.do', {
+    body: 'bytes',
+    headers: {
+      'content-disposition': 'attachment; filename="my%20notes.zip"',
+      'access-control-expose-headers': 'content-disposition',
+    },
+  })
+  await expect(client.request({ url: '/x/download.do' })).rejects.toBe('bytes')
+  expect(download).toHaveBeenCalledWith('bytes', 'my notes.zip')
+})
+
+test('the plain client gives the whole body, and names the account as far as it is told to', async () => {
+  const url = cloud.url + PATH
+  expect(await requestWeb({ url, token: true })).toMatchObject({ code: 0 })
+  expect(cloud.requests.at(-1)!.headers).toMatchObject({ openid: 'ann', token: 'secret-token' })
+  await requestWeb({ url, openid: false })
+  expect(cloud.requests.at(-1)!.headers).not.toHaveProperty('openid')
+  cloud.tell(PATH, { status: 204, body: '' })
+  await expect(requestWeb({ url })).rejects.toBe('error')
+})
+
+test('without an account the request says where it comes from', async () => {
+  Storage.removeItem('userInfo')
+  await client.get(PATH, { a: 1 })
+  const { headers } = cloud.requests.at(-1)!
+  expect(headers).toMatchObject({ source: '2', version: getAppVersion() })
+  expect(headers).not.toHaveProperty('token')
+})
