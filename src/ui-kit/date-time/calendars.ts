@@ -39,6 +39,11 @@ export interface Calendar {
   next(month: Month): Month | undefined
   previous(month: Month): Month | undefined
   monthsIn(year: number): Month[]
+  /** As the popup's heading shows them, with the separator between the two. */
+  yearLabel(year: number): string
+  separator: string
+  monthLabel(month: Month): string
+  /** As the lists and the day grid show them. */
   yearName(year: number): string
   monthName(month: Month): string
   dayName(day: number): string
@@ -50,6 +55,7 @@ export const addDays = (date: Date, days: number) =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)
 
 const MONTHS = Array.from({ length: 12 }, (_, index) => index + 1)
+const SOLAR_MONTHS = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
 
 export const solarCalendar: Calendar = {
   monthOf: (date) => ({ year: date.getFullYear(), month: date.getMonth() + 1, isLeap: false }),
@@ -62,8 +68,11 @@ export const solarCalendar: Calendar = {
   next: (month) => (isLast(month) ? undefined : monthAfter(month)),
   previous: (month) => (isFirst(month) ? undefined : monthBefore(month)),
   monthsIn: (year) => MONTHS.map((month) => ({ year, month, isLeap: false })),
+  yearLabel: String,
+  separator: '/',
+  monthLabel: ({ month }) => twoDigits(month),
   yearName: String,
-  monthName: ({ month }) => twoDigits(month),
+  monthName: ({ month }) => `${SOLAR_MONTHS[month - 1]}月`,
   dayName: String,
 }
 
@@ -99,9 +108,16 @@ export const lunarCalendar: Calendar = {
       (month === leap ? [false, true] : [false]).map((isLeap) => ({ year, month, isLeap })),
     )
   },
+  yearLabel: (year) => `${lunarYearName(year)}年`,
+  separator: '\u00a0',
+  monthLabel: lunarName,
   yearName: lunarYearName,
-  monthName: ({ month, isLeap }) => lunarMonthName(month, isLeap),
+  monthName: lunarName,
   dayName: lunarDayName,
+}
+
+function lunarName({ month, isLeap }: Month): string {
+  return lunarMonthName(month, isLeap)
 }
 
 const toLunar = (date: Date) =>

@@ -27,6 +27,16 @@ export function formatDate(date: Date, pattern: string): string {
   return dayjs(date).format(toDayjs(pattern))
 }
 
+/** "MM-dd" of "MM-dd HH:mm". */
+export function datePart(pattern: string): string {
+  return pattern.match(/[yMd](.*[yMd])?/)?.[0] ?? ''
+}
+
+/** "HH:mm" of "MM-dd HH:mm". */
+export function timePart(pattern: string): string {
+  return pattern.match(/[Hhms](.*[HhmsaA])?/)?.[0] ?? ''
+}
+
 /** Reads a text by its pattern; nothing when it names no date. A pattern without a year takes the given one. */
 export function parseDate(text: string, pattern: string, year?: number): Date | undefined {
   const lacksYear = year !== undefined && !pattern.includes('y')

@@ -1,0 +1,29 @@
+/**
+ * The words around a calendar in the page's language: weekdays over the day grid, and what screen readers are told.
+ * The browser knows them, so the language packs needn't.
+ */
+import { computed } from 'vue'
+import { locale } from '@/base/texts'
+import type { FieldName } from './typed-fields'
+
+const language = computed(() => locale.value.replaceAll('_', '-'))
+
+/** Seven short names from the week's first day on: 1 is Monday, 7 Sunday. */
+export function weekdayNames(firstDayOfWeek: number): string[] {
+  // One letter says as much in these as three do elsewhere, and their short names are no shorter than the long ones.
+  const weekday = /^(zh|ar)/.test(language.value) ? 'narrow' : 'short'
+  const { format } = new Intl.DateTimeFormat(language.value, { weekday })
+  return Array.from({ length: 7 }, (_, column) => format(new Date(2024, 0, firstDayOfWeek + column)))
+}
+
+export const dayDescriber = computed(() => new Intl.DateTimeFormat(language.value, { dateStyle: 'full' }).format)
+
+export function fieldLabel(field: FieldName): string {
+  const name = field === 'date' ? 'day' : field
+  return new Intl.DisplayNames(language.value, { type: 'dateTimeField' }).of(name) ?? name
+}
+
+/** "next month", "10 years ago". */
+export function stepLabel(steps: number, unit: 'month' | 'year'): string {
+  return new Intl.RelativeTimeFormat(language.value, { numeric: 'auto' }).format(steps, unit)
+}
