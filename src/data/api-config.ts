@@ -9,13 +9,15 @@ declare const __HOST_ENV__: string | undefined
 
 const buildHost = typeof __HOST_ENV__ === 'undefined' ? HOST_ENUM.PROD_ENV : __HOST_ENV__
 
+let instance: ApiConfig | undefined
+
 export class ApiConfig extends ServerConfig {
-  static getInstance = () => instance
+  /** Made when it is first asked for: by then the page's `Storage` is there, which knows the country. */
+  static getInstance(): ApiConfig {
+    instance ??= new ApiConfig({
+      switchHost: () => lookUp('data/switchHost') ?? '',
+      buildHost: isWeb ? buildHost : undefined,
+    })
+    return instance
+  }
 }
-
-const instance = new ApiConfig({
-  switchHost: () => lookUp('data/switchHost') ?? '',
-  buildHost: isWeb ? buildHost : undefined,
-})
-
-export default instance

@@ -1,4 +1,5 @@
 /** The main process's side of the database thread: hands it requests and gives back the answers. */
+import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import type { DatabaseReply, DatabaseRequest } from './database-protocol.ts'
@@ -40,10 +41,10 @@ function startThread(): Worker {
   return worker
 }
 
-/** The thread's file stands beside this one, in the source as in the build. */
+/** Beside this file in the source; in a build beside the entry, which may lie one folder above. */
 function threadAddress(): URL {
-  const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js'
-  return new URL(`./database-worker.${extension}`, import.meta.url)
+  const places = ['./database-worker.ts', './database-worker.js', '../database-worker.js']
+  return places.map((place) => new URL(place, import.meta.url)).find((address) => existsSync(address))!
 }
 
 function settle({ request, answer, failure }: DatabaseReply) {
