@@ -292,6 +292,12 @@ export class MobileDevice {
     this.closeConnection()
   }
 
+  /** The attempt has failed or is over: whatever there is of the connection goes. */
+  abandon() {
+    this.closeConnection()
+    this.stopServingMirror()
+  }
+
   closeConnection(isLogoutDisconnect?: boolean) {
     if (!this.ws) return
     this.isLogoutDisconnect = isLogoutDisconnect
