@@ -2,7 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
-import apiConfig from '@/data/api-config'
+import { ApiConfig } from '@/data/api-config'
 import { ApiBase, type ApiRequest } from '@/data/api-base'
 import type { LoginRecord, StoredUser, UserDetail, UserInfo } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
@@ -19,7 +19,7 @@ let gateway: ApiBase | undefined
 
 function call<T>(options: ApiRequest): Promise<T> {
   if (!gateway) {
-    gateway = new ApiBase(apiConfig.currentRuntimeConfig.gatewayServer)
+    gateway = new ApiBase(ApiConfig.getInstance().currentRuntimeConfig.gatewayServer)
     gateway.module = apiModuleEnum.FRAMEWORK_MODULE
   }
   return gateway.requestBranch<T>(options)
@@ -62,6 +62,7 @@ export const accountApi = {
       if (isLoginOver(error)) Storage.removeItem('userInfo')
       throw error
     }
+    commonLog('----------this is logout begain------')
     Storage.removeItem('userInfo')
     commonLog('----------this is logout complete------')
   },

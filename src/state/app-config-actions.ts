@@ -22,6 +22,7 @@ export function appConfigActions(state: CommonState) {
         config.extData4 = currentSwitches()
         commonLog(`ActionTypes.GET_APP_CONFIG INIT[extData4]:${config.extData4}`)
       }
+      commonLog(`ActionTypes.GET_APP_CONFIG extData4 value:${config?.extData4}`)
       // The main process looks here before it shows a notification.
       Storage.setItem('notifyOn', Boolean(Number(config?.notifyOn ?? 0)))
       if (config) state.appInfo = { ...config, openId }
@@ -39,13 +40,16 @@ export function appConfigActions(state: CommonState) {
 
   /** Saves the settings and reads them back. Fails when the web build's server refuses them. */
   async function SET_APP_CONFIG(config: AppInfo) {
+    if (!isWeb) commonLog('修改app设置')
     await accountApi.updateAppConfig(config)
     if (!isWeb) Storage.setItem('EXIT_MODE', config.logOutMode)
+    commonLog('ActionTypes.GET_APP_CONFIG')
     await GET_APP_CONFIG()
   }
 
   /** Reads the account's settings, and creates them when there are none. */
   async function INIT_ACCOUNT_SETUP_INFO(): Promise<AppInfo | undefined> {
+    commonLog('INIT_ACCOUNT_SETUP_INFO')
     const openId = Storage.getItem<LoginRecord>('userInfo')?.openId || VISITOR
     const config = await GET_APP_CONFIG(openId)
     if (!config) await INIT_USER_SETUP_INFO(openId)

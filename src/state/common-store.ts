@@ -62,37 +62,34 @@ function defaultRecordingsFolder(): string {
   return [documents, 'halvorn', 'recordings'].join(pathSeparator)
 }
 
-/** The ways in which a field is written. */
+/** Methods that write the field they are told. */
 function writers(state: CommonState) {
   function SET_DATA<K extends Key>({ key, value }: { key: K; value: CommonState[K] }) {
     state[key] = deepCopy(value)
   }
 
+  /** Members that the value lacks keep their old values. */
+  function SET_MODULE_SYNC_STATE<K extends Key>({ key, value }: { key: K; value: Partial<CommonState[K]> }) {
+    state[key] = { ...(state[key] as object), ...(value as object) } as CommonState[K]
+  }
+
   return {
     SET_DATA,
+    SET_USER_INFO: SET_DATA<'userInfo'>,
+    SET_MODULE_SYNC_STATE,
 
     SET_DATA_GENERAL<K extends Key>({ key, data }: { key: K; data: CommonState[K] }) {
-      SET_DATA({ key, value: data })
+      state[key] = deepCopy(data)
     },
 
-    /** Members that the value lacks keep their old values. */
+    /** As `SET_MODULE_SYNC_STATE`, with copies of the members. */
     PATCH_DATA<K extends Key>({ key, value }: { key: K; value: Partial<CommonState[K]> }) {
-      state[key] = deepCopy({ ...(state[key] as object), ...(value as object) }) as CommonState[K]
-    },
-
-    /** The same, without copying the members. */
-    SET_MODULE_SYNC_STATE<K extends Key>({ key, value }: { key: K; value: Partial<CommonState[K]> }) {
-      state[key] = { ...(state[key] as object), ...(value as object) } as CommonState[K]
-    },
-
-    CLOSE_CONNECTION_MODAL() {
-      state.connectionModal.show = false
+      SET_MODULE_SYNC_STATE({ key, value: deepCopy(value) })
     },
 
     /** Files a message of the sync service under its module. */
     UPDATE_MODULE_SYNC_STATE(message: SyncServiceMessage) {
-      const key = RENEW_INFO[message.moduleId] ?? 'commonModuleRenewInfo'
-      state[key] = { ...state[key], ...message }
+      SET_MODULE_SYNC_STATE({ key: RENEW_INFO[message.moduleId] ?? 'commonModuleRenewInfo', value: message })
     },
 
     SET_COORDINATION_OPENINGS([deviceType, isOpen]: ['phone' | 'pad', boolean]) {
@@ -116,6 +113,11 @@ function setters(state: CommonState) {
       Storage.setItem(key, deepCopy(value))
       state[key] = deepCopy(value)
     }
+
+  /** The page stays under the closed dialog. */
+  const closeConnectionModal = () => {
+    state.connectionModal.show = false
+  }
 
   return {
     UPDATE_NET_STATUS: sets('netStatus'),
@@ -143,9 +145,8 @@ function setters(state: CommonState) {
     RECORD_RTL_MODE: sets('isRtl'),
 
     SET_CONNECTION_MODAL: sets('connectionModal'),
-    SET_CONNECTION_MODAL_CLOSE: () => {
-      state.connectionModal.show = false
-    },
+    CLOSE_CONNECTION_MODAL: closeConnectionModal,
+    SET_CONNECTION_MODAL_CLOSE: closeConnectionModal,
     SET_SELECT_DEVICE_TYPE: sets('selectDeviceType'),
     SET_UI_CONNECTION_STATE: sets('ui_connect_state'),
     SET_DOUBLE_DEVICE_BUTTON_TYPE: sets('connectButtonType'),

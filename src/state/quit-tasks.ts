@@ -130,7 +130,7 @@ export class QuitTaskManager {
         this.timer = null
         this.notifyCount = 0
         stopListening()
-        commonLog(`waitForAllTasks ended: ${mayQuit}`)
+        commonLog(mayQuit ? 'waitForAllTasks comleted!' : '[APP_MESSAGE_ENUM.QUIT_EVENT_CHECKT_CANCEL]')
         resolve(mayQuit)
       }
       const stopListening = eventBus.once(EVENT_BUS_ENUM.QUIT_EVENT_CHECKT_CANCEL, () => end(false))
