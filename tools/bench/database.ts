@@ -1,0 +1,63 @@
+/**
+ * How fast the local databases are, and whether the main process goes on meanwhile. The files lie in the system's
+ * temporary folder; `npm run bench` shows the rows.
+ */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { Database } from '../../src/data/main/database.ts'
+
+export interface BenchRow {
+  name: string
+  /** In milliseconds, as the target is. */
+  value: number
+  target: number
+}
+
+const STORED_ROWS = 100_000
+const PAGE_ROWS = 100
+const INSERTED_ROWS = 10_000
+const REPEATS = 50
+
+const INSERT = 'INSERT INTO Note (guid, title, content, createTime, deleted) VALUES (?, ?, ?, ?, ?)'
+const PAGE = 'SELECT * FROM Note LIMIT ?, ?'
+
+const notes = (count: number) =>
+  Array.from({ length: count }, (_, at) => [`guid-${at}`, `Note ${at}`, 'Some words of a note. '.repeat(10), at, 1])
+
+export async function benchDatabase(): Promise<BenchRow[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const database = new Database(join(folder, 'bench.db'))
+  await database.run('CREATE TABLE Note (id INTEGER PRIMARY KEY, guid, title, content, createTime, deleted)')
+  await database.runEach(INSERT, notes(STORED_ROWS))
+  const [note = []] = notes(1)
+  const many = notes(INSERTED_ROWS)
+
+  const delay = monitorEventLoopDelay({ resolution: 1 })
+  delay.enable()
+  const write = await median(() => database.run(INSERT, note))
+  const page = await median(() => database.all(PAGE, [STORED_ROWS / 2, PAGE_ROWS]))
+  const insert = await median(() => database.runEach(INSERT, many), 5)
+  delay.disable()
+  rmSync(folder, { recursive: true, force: true })
+
+  return [
+    { name: 'Database: one write', value: write, target: 10 },
+    { name: `Database: a page of ${PAGE_ROWS} rows out of ${STORED_ROWS}`, value: page, target: 10 },
+    { name: `Database: ${INSERTED_ROWS} rows inserted at once`, value: insert, target: 200 },
+    { name: 'Database: longest standstill of the main process meanwhile', value: delay.max / 1e6, target: 10 },
+  ]
+}
+
+async function median(work: () => Promise<unknown>, repeats = REPEATS): Promise<number> {
+  const times: number[] = []
+  for (let at = 0; at < repeats; at++) {
+    const start = performance.now()
+    await work()
+    times.push(performance.now() - start)
+  }
+  return times.sort((a, b) => a - b)[Math.floor(repeats / 2)]!
+}
+
+if (import.meta.main) console.table(await benchDatabase())
