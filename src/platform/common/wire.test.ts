@@ -8,6 +8,11 @@ test('what goes over the wire comes out the same', () => {
   expect(decode(encode(undefined))).toBeUndefined()
 })
 
+test('a record from outside that looks like a mark stays what it is', () => {
+  const records = [{ $$b: 1, $b: 2, $bytes: 5, a: { $$undefined: { $error: true } } }, JSON.parse('{"__proto__":{"$bytes":""}}')]
+  expect(decode(encode(records))).toEqual(records)
+})
+
 test('an error keeps its message and code, a Buffer its bytes', () => {
   const copy = decode(
     encode([Object.assign(new Error('disk full'), { code: 'ENOSPC' }), Buffer.from('zip')]),

@@ -1,9 +1,12 @@
-/** Turns channel arguments into text and back: JSON, and beside it bytes, errors and `undefined`, which JSON loses. */
+/**
+ * Turns channel arguments into text and back: JSON, and beside it bytes, errors and `undefined`, which JSON loses. They
+ * travel as records with a key of their own that begins with "$"; a record's real keys of that form get a second "$".
+ */
 
 type Marked = { $bytes: string } | { $error: { name: string; message: string; code?: unknown } } | { $undefined: true }
 
 export function encode(value: unknown): string {
-  return JSON.stringify(value === undefined ? { $undefined: true } : value, mark)
+  return value === undefined ? '{"$undefined":true}' : JSON.stringify(value, mark)
 }
 
 export function decode(text: string): unknown {
@@ -20,7 +23,16 @@ function mark(this: unknown, key: string, value: unknown): unknown {
     return { $error: { name, message, code } } satisfies Marked
   }
   if (raw === undefined && Array.isArray(this)) return { $undefined: true } satisfies Marked
-  return value
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return value
+  return renameKeys(value as Record<string, unknown>, '$', (name) => `$${name}`)
+}
+
+/** The record itself when no key begins so. */
+function renameKeys(record: Record<string, unknown>, start: string, rename: (key: string) => string) {
+  if (!Object.keys(record).some((key) => key.startsWith(start))) return record
+  return Object.fromEntries(
+    Object.entries(record).map(([key, value]) => [key.startsWith(start) ? rename(key) : key, value]),
+  )
 }
 
 function unmark(value: unknown): unknown {
@@ -34,7 +46,7 @@ function unmark(value: unknown): unknown {
     const inner = record[key]
     if (typeof inner === 'object' && inner !== null) record[key] = unmark(inner)
   }
-  return record
+  return renameKeys(record, '$$', (name) => name.slice(1))
 }
 
 declare const btoa: (binary: string) => string
