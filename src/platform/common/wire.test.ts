@@ -9,7 +9,10 @@ test('what goes over the wire comes out the same', () => {
 })
 
 test('a record from outside that looks like a mark stays what it is', () => {
-  const records = [{ $$b: 1, $b: 2, $bytes: 5, a: { $$undefined: { $error: true } } }, JSON.parse('{"__proto__":{"$bytes":""}}')]
+  const records = [
+    { $$b: 1, $b: 2, $bytes: 5, a: { $$undefined: { $error: true } } },
+    JSON.parse('{"__proto__":{"$bytes":""}}'),
+  ]
   expect(decode(encode(records))).toEqual(records)
 })
 
