@@ -1,4 +1,5 @@
 /** Which browser and system show the page, by its user agent: it decides what the web build offers. */
+import { BrowserEnum } from './browser-names'
 import { isWeb } from './common/build'
 
 const agent = navigator.userAgent.toLowerCase()
@@ -7,15 +8,15 @@ export const isMac = /macintosh|mac os x/.test(agent)
 export const isSafari = /^((?!chrome|android).)*safari/.test(agent)
 
 /** Later ones win: most browsers also name those that they descend from. */
-const BROWSERS: [kind: string, mark: (agent: string) => boolean, version: RegExp][] = [
-  ['IE', () => 'ActiveXObject' in globalThis, /(?:msie |trident.*rv:)([\w.]+)/],
-  ['chrome', (agent) => agent.includes('chrome') && agent.includes('safari'), /chrome\/([\d.]+)/],
-  ['firefox', (agent) => agent.includes('firefox'), /firefox\/([\d.]+)/],
-  ['opera', (agent) => agent.includes('opera'), /opera\/([\d.]+)/],
-  ['safari', (agent) => agent.includes('safari') && !agent.includes('chrome'), /version\/([\d.]+)/],
-  ['edg', (agent) => agent.includes('edg'), /edg\/([\d.]+)/],
-  ['qqbrowser', (agent) => agent.includes('qqbrowser'), /qqbrowser\/([\d.]+)/],
-  ['weixinbrowser', (agent) => agent.includes('micromessenger'), /$^/],
+const BROWSERS: [kind: BrowserEnum, mark: (agent: string) => boolean, version: RegExp][] = [
+  [BrowserEnum.IE, () => 'ActiveXObject' in globalThis, /(?:msie |trident.*rv:)([\w.]+)/],
+  [BrowserEnum.CHROME, (agent) => agent.includes('chrome') && agent.includes('safari'), /chrome\/([\d.]+)/],
+  [BrowserEnum.FIREFOX, (agent) => agent.includes('firefox'), /firefox\/([\d.]+)/],
+  [BrowserEnum.OPERA, (agent) => agent.includes('opera'), /opera\/([\d.]+)/],
+  [BrowserEnum.SAFARI, (agent) => agent.includes('safari') && !agent.includes('chrome'), /version\/([\d.]+)/],
+  [BrowserEnum.EDG, (agent) => agent.includes('edg'), /edg\/([\d.]+)/],
+  [BrowserEnum.QQBROWSER, (agent) => agent.includes('qqbrowser'), /qqbrowser\/([\d.]+)/],
+  [BrowserEnum.WEIXINBROWSER, (agent) => agent.includes('micromessenger'), /$^/],
 ]
 
 const IS_360 = 'application/360softmgrplugin'
@@ -27,6 +28,6 @@ export function browserOf(agent: string): string {
   const found = BROWSERS.findLast(([, isShown]) => isShown(agent))
   if (!found) return '/'
   const [kind, , version] = found
-  const is360 = kind === 'chrome' && Array.from(navigator.mimeTypes).some(({ type }) => type === IS_360)
+  const is360 = kind === BrowserEnum.CHROME && Array.from(navigator.mimeTypes).some(({ type }) => type === IS_360)
   return `${is360 ? '360' : kind}/${version.exec(agent)?.[1] ?? ''}`
 }

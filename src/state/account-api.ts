@@ -70,8 +70,8 @@ export const accountApi = {
 
 export const isLoginOver = (failure: unknown) => failureText(failure).includes('code 401')
 
-/** A server call fails with a text, or with the whole reply that the server sent. */
+/** For the log. A server call fails with a text, or with the whole reply, whose data is nobody's business. */
 export function failureText(failure: unknown): string {
   if (failure instanceof Error) return failure.message
-  return typeof failure === 'string' ? failure : JSON.stringify(failure)
+  return typeof failure === 'string' ? failure : JSON.stringify(failure, ['code', 'msg'])
 }

@@ -4,9 +4,9 @@ import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import type { LoginRecord } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
-import { appDefaultConfig } from './default-app-config'
 import { accountApi, failureText, type ServerConfig } from './account-api'
 import type { CommonState } from './common-state'
+import { appDefaultConfig } from './default-app-config'
 
 /** Owns the settings while nobody is logged in. */
 const VISITOR = 'visitor'
