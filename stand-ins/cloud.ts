@@ -117,7 +117,7 @@ export class StandInCloud {
     const request = await read(incoming)
     this.requests.push(request)
     const answer = this.#told.get(request.path)?.shift() ?? this.#usual(request)
-    if (answer.status === -1) return incoming.destroy()
+    if (answer.status === -1) return incoming.socket.destroy()
     if (!('body' in answer)) return
     const isText = typeof answer.body === 'string'
     const type = isText ? 'text/html' : 'application/json'

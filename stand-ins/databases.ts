@@ -1,10 +1,11 @@
 /**
  * Makes the databases that the sync service owns, so far as the program relies on finding them: the folder, and the
- * table of each account's settings. Tests call `makeDatabases`; by itself it takes the folder as its argument.
+ * table of each account's settings. `npm start` and tests call it; what is there already stays as it is.
  */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { appPaths } from '../src/platform/main/app-paths.ts'
 
 /** Without types, so that each setting keeps the one it was written with. */
 const SETTINGS = [
@@ -15,15 +16,9 @@ const SETTINGS = [
   ...['defaultVireZuzaed', 'defaultTodoPopover', 'extData1', 'extData2', 'extData3', 'extData4', 'extData5'],
 ]
 
-export function makeDatabases(folder: string) {
+export function makeDatabases(folder = join(appPaths.appData, 'brolane', 'database')) {
   mkdirSync(folder, { recursive: true })
   const config = new DatabaseSync(join(folder, 'Config.db'), { timeout: 5000 })
   config.exec(`CREATE TABLE IF NOT EXISTS SoftwareSet (Id INTEGER PRIMARY KEY AUTOINCREMENT, openId, ${SETTINGS})`)
   config.close()
-}
-
-if (import.meta.main) {
-  const folder = process.argv[2]
-  if (!folder) throw new Error('Usage: node stand-ins/databases.ts FOLDER')
-  makeDatabases(folder)
 }

@@ -2,6 +2,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { connect } from 'node:net'
 import { resolve } from 'node:path'
+import { makeDatabases } from '../stand-ins/databases.ts'
 
 /** Each program of the folder `stand-ins` and the port on which the real one would listen. */
 const STAND_INS = [
@@ -16,6 +17,7 @@ export const HELPER_PROGRAM = resolve('stand-ins/helper-program.ts')
 const PROBE_MS = 300
 
 export async function startStandIns(): Promise<ChildProcess[]> {
+  makeDatabases()
   const free = await Promise.all(STAND_INS.map(async (standIn) => ((await isAnswered(standIn.port)) ? [] : [standIn])))
   return free.flat().map(({ program, port }) => {
     console.log(`Nobody answers on port ${port}: starting the stand-in ${program}`)

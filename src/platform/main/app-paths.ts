@@ -1,7 +1,7 @@
 /** The folders that the program uses. TOLVANE_DATA names another application-data directory. */
 import os from 'node:os'
 import { join, resolve } from 'node:path'
-import { facts } from './facts'
+import { facts } from './facts.ts'
 
 /** Also the name of the program's own folder in the application-data directory. */
 export const APP_NAME = 'halvorn'
