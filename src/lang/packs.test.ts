@@ -4,9 +4,8 @@ import { LangMap } from '@/base/common/languages'
 type Pack = Record<string, string>
 
 const packs = import.meta.glob<Pack>('./*/*.json', { eager: true, import: 'default' })
-const written = LangMap.map(({ region }) => region).filter((region) => packs[`./${region}/home.json`])
 
-test.each(written)('%s says everything that English says', (region) => {
+test.each(LangMap.map(({ region }) => region))('%s says everything that English says', (region) => {
   for (const family of ['config', 'home']) {
     const english = packs[`./en_US/${family}.json`]!
     const pack = packs[`./${region}/${family}.json`]!
@@ -16,7 +15,7 @@ test.each(written)('%s says everything that English says', (region) => {
       ([key, text]) =>
         !text ||
         text !== text.trim() ||
-        /[\n\r\t<{}]|&\w+;/.test(text.replace(/\{\d\}/g, '')) ||
+        /[\n\r\t<{}\u200e\u200f]|&\w+;/.test(text.replace(/\{\d\}/g, '')) ||
         String(placeholders(text)) !== String(placeholders(english[key]!)),
     )
     expect(faulty).toEqual([])
@@ -24,6 +23,11 @@ test.each(written)('%s says everything that English says', (region) => {
   // The page of the highlights tells its two lists apart by their titles.
   const config = packs[`./${region}/config.json`]!
   expect(config['high-light-time-title']).not.toBe(config['high-light-limit-title'])
+})
+
+test('Russian keeps units, dashes and the arrows of menu paths with the word before them', () => {
+  const texts = ['config', 'home'].flatMap((family) => Object.values(packs[`./ru_RU/${family}.json`]!))
+  expect(texts.filter((text) => / [—>%]|[\d}] (?:[МГ]Б|секунд)/.test(text))).toEqual([])
 })
 
 function placeholders(text: string) {
