@@ -3,14 +3,8 @@ import { memoryBackend, useStorageBackend } from '@/base/common/storage'
 import { ApiBase } from './api-base'
 import { apiModuleEnum } from './common/database-calls'
 
-const build = vi.hoisted(() => ({ isWeb: false }))
-vi.mock('@/base/common/build', () => ({
-  ...build,
-  getAppVersion: () => '1',
-  get isWeb() {
-    return build.isWeb
-  },
-}))
+const build = vi.hoisted(() => ({ isWeb: false, getAppVersion: () => '1' }))
+vi.mock('@/base/common/build', () => build)
 const bridge = vi.hoisted(() => vi.fn())
 vi.mock('@/base/bridge', () => ({ hybridBridgeAsync: bridge }))
 

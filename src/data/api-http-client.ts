@@ -147,5 +147,5 @@ function loginExpired(error: AxiosError) {
   CommonMsgTips.showTokenExpireTips()
 }
 
-/** For the log: without headers and data, which hold the account. */
-const requestLine = ({ config }: AxiosError) => `${config?.method?.toUpperCase()} ${config?.url}`
+/** For the log: without headers, query and data, which may hold the account. */
+const requestLine = ({ config }: AxiosError) => `${config?.method?.toUpperCase()} ${config?.url?.split('?')[0]}`

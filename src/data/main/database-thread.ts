@@ -36,8 +36,8 @@ export async function databasesAtRest(limit = REST_LIMIT_MS) {
 function startThread(): Worker {
   const worker = new Worker(threadAddress(), { name: 'databases' })
   worker.on('message', settle)
-  worker.on('error', (error) => giveUp(error))
-  worker.on('exit', () => giveUp(new Error('The database thread has ended')))
+  worker.on('error', (error) => giveUp(worker, error))
+  worker.on('exit', () => giveUp(worker, new Error('The database thread has ended')))
   return worker
 }
 
@@ -56,7 +56,8 @@ function settle({ request, answer, failure }: DatabaseReply) {
 }
 
 /** The next request starts a new thread. */
-function giveUp(reason: Error) {
+function giveUp(ended: Worker, reason: Error) {
+  if (thread !== ended) return
   thread = undefined
   for (const { reject } of waiting.values()) reject(reason)
   waiting.clear()

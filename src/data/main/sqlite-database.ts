@@ -28,7 +28,7 @@ export class SqliteDatabase {
 
   /** Statements may be given before the opening has ended: they wait for it. */
   async connect(dbName: string) {
-    const connection = new Database(join(databaseFolder(), dbName))
+    const connection = connections.get(dbName) ?? new Database(join(databaseFolder(), dbName))
     connections.set(dbName, connection)
     try {
       await connection.open()
