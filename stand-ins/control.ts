@@ -2,13 +2,21 @@
  * Changes a stand-in while it runs: `node stand-ins/control.ts phone drop`. Without a command it lists what there is.
  * A further phone is named with its address: `phone@127.0.0.2`.
  */
-const ports: Record<string, number> = { phone: 21379 }
+import { helperPrograms } from './helpers/programs.ts'
+
+const helpers = Object.entries(helperPrograms).map(([name, { controlPort }]) => [name, controlPort])
+const ports: Record<string, number> = {
+  phone: 21379,
+  'sync-service': 9995,
+  cloud: 18079,
+  ...Object.fromEntries(helpers),
+}
 
 const [target = '', ...words] = process.argv.slice(2)
 const [name = '', host = '127.0.0.1'] = target.split('@')
 const port = ports[name]
 if (!port) {
-  console.error(`Usage: node stand-ins/control.ts ${Object.keys(ports).join('|')} COMMAND [ARGUMENT ...]`)
+  console.error(`Usage: node stand-ins/control.ts NAME COMMAND [ARGUMENT ...]\nNames: ${Object.keys(ports).join(', ')}`)
   process.exit(1)
 }
 

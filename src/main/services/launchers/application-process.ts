@@ -1,0 +1,128 @@
+/**
+ * `ApplicationProcess`: starts one kind of native helper program, keeps track of the running ones by their `appHashId`,
+ * reports when they run and end, and kills them. The helper hub picks the launcher; each subclass is a single instance.
+ */
+import type { ChildProcess } from 'node:child_process'
+import { join } from 'node:path'
+import { commonLog } from '@/base/common/log'
+import { appPaths } from '@/platform/main/app-paths'
+import { startProgram } from '@/platform/main/commands'
+import { isMac } from '@/platform/main/facts'
+
+export type LaunchParams = Record<string, unknown>
+
+/** A running program, or what stands for one that another program runs. */
+export interface HelperProcess {
+  kill(): unknown
+  on(event: 'error' | 'message', listener: (value: unknown) => void): unknown
+  on(event: 'exit' | 'close', listener: (code: number | null, signal: string | number | null) => void): unknown
+  on(event: 'disconnect', listener: () => void): unknown
+}
+
+type Launcher = new () => ApplicationProcess
+const instances = new Map<Launcher, ApplicationProcess>()
+
+/** Where a program lies: beside the executable on Windows, in the bundle's resources on macOS. Empty: it isn't made for this system. */
+export function programPath({ windows = '', mac = '' }): string {
+  if (isMac()) return mac && join(appPaths.resources, mac)
+  return windows && join(appPaths.exeDir, windows)
+}
+
+export class ApplicationProcess {
+  /** The program that was started last under each id. */
+  readonly processInstanceMap = new Map<string, HelperProcess>()
+  /** All that run, also those that a later start under their id has replaced. */
+  private readonly running = new Map<HelperProcess, string>()
+  private readonly starting = new Set<{ appHashId: string; isKilled: boolean }>()
+
+  static getInstance<T extends ApplicationProcess>(this: new () => T): T {
+    const instance = instances.get(this) ?? new this()
+    instances.set(this, instance)
+    return instance as T
+  }
+
+  get executePath(): string {
+    return programPath({ windows: 'example/win-ia32-unpacked/example.exe' })
+  }
+
+  /** Starts the program and tracks it. `onAlive` hears true once it runs, and false when it ends or could not start. */
+  async launchProcess(appHashId: string, params: LaunchParams, onAlive: (isAlive: boolean) => void): Promise<void> {
+    commonLog(
+      `[connectionModule][ApplicationProcess] launchProcess appHashId = ${appHashId} params: ${JSON.stringify(params)}`,
+    )
+    const start = { appHashId, isKilled: false }
+    this.starting.add(start)
+    try {
+      const helper = await this.launchWorkerProcess(appHashId, params)
+      if (start.isKilled) {
+        helper?.kill()
+        throw new Error('killed while it was being started')
+      }
+      if (helper) this.track(appHashId, helper, onAlive)
+      else onAlive(false)
+    } catch (error) {
+      onAlive(false)
+      throw error
+    } finally {
+      this.starting.delete(start)
+    }
+  }
+
+  protected async launchWorkerProcess(_appHashId: string, _params: LaunchParams): Promise<HelperProcess | undefined> {
+    throw new Error('method is undefined')
+  }
+
+  /** Kills the programs of one id, or all of this launcher. Their exits are not waited for. */
+  async killProcess(appHashId?: string): Promise<void> {
+    const isMeant = (id: string) => appHashId === undefined || id === appHashId
+    for (const start of this.starting) if (isMeant(start.appHashId)) start.isKilled = true
+    const killed = [...this.running].filter(([, id]) => isMeant(id))
+    for (const [helper, id] of killed) {
+      this.running.delete(helper)
+      this.processInstanceMap.delete(id)
+    }
+    await Promise.all(killed.map(([helper]) => helper.kill()))
+  }
+
+  isAlive(appHashId: string): boolean {
+    return this.processInstanceMap.has(appHashId)
+  }
+
+  getPrpcessById(appHashId?: string): HelperProcess[] {
+    if (appHashId === undefined) return [...this.processInstanceMap.values()]
+    const helper = this.processInstanceMap.get(appHashId)
+    return helper ? [helper] : []
+  }
+
+  /** Starts this launcher's program, with none of its streams connected. */
+  protected start(args: string[], options: { detached?: boolean } = {}): ChildProcess {
+    if (!this.executePath) throw new Error('The program does not exist on this system')
+    return startProgram(this.executePath, args, { stdio: 'ignore', ...options })
+  }
+
+  private track(appHashId: string, helper: HelperProcess, onAlive: (isAlive: boolean) => void) {
+    const log = (text: string) => commonLog(`[ApplicationProcess] (appHashId=${appHashId}) ${text}`)
+    const ended = () => {
+      this.running.delete(helper)
+      // A program that was started later under the same id is alive whatever becomes of this one.
+      const current = this.processInstanceMap.get(appHashId)
+      if (current && current !== helper) return
+      this.processInstanceMap.delete(appHashId)
+      onAlive(false)
+    }
+    helper.on('error', (error) => log(`onerror ${error}`))
+    helper.on('message', (message) => log(`onmessage ${JSON.stringify(message)}`))
+    helper.on('exit', (code, signal) => {
+      log(`onexit: code=${code},signal=${signal}`)
+      ended()
+    })
+    helper.on('close', (code, signal) => {
+      log(`onclose: code=${code},signal=${signal}`)
+      ended()
+    })
+    helper.on('disconnect', () => log('ondisconnect'))
+    this.running.set(helper, appHashId)
+    this.processInstanceMap.set(appHashId, helper)
+    onAlive(true)
+  }
+}

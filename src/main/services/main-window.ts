@@ -1,0 +1,40 @@
+/** The main window as the services use it. The core hands it in each time its page is mounted. */
+import type { PageHandle } from '@/platform/main/channels'
+import type { AppWindow } from '@/platform/main/windows'
+
+/** How long the raised window stays above all others: long enough for the system to bring it forward. */
+const ON_TOP_MS = 100
+
+type ServedWindow = Pick<AppWindow, 'isDestroyed' | 'isMinimized' | 'restore' | 'show' | 'setLooks' | 'focus'> & {
+  readonly page: PageHandle
+}
+
+let mounted: ServedWindow | undefined
+
+export function useMainWindow(window: ServedWindow | undefined) {
+  mounted = window
+}
+
+/** The main window's page, when there is one that can hear. */
+export function mainPage(): PageHandle | undefined {
+  return !mounted || mounted.isDestroyed() || mounted.page.isDestroyed() ? undefined : mounted.page
+}
+
+/** Brings the main window before the user's eyes, from wherever it is. */
+export function raiseMainWindow() {
+  const window = mounted
+  if (!window || window.isDestroyed()) return
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.setLooks({ alwaysOnTop: true })
+  setTimeout(() => {
+    if (window.isDestroyed()) return
+    window.setLooks({ alwaysOnTop: false })
+    window.focus()
+  }, ON_TOP_MS)
+}
+
+/** There was a main window, and it is no more. */
+export function isMainWindowGone(): boolean {
+  return mounted !== undefined && !mainPage()
+}

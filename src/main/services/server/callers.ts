@@ -1,0 +1,37 @@
+/**
+ * Who may use the local server. It listens on all interfaces, since a phone calls it after scanning the QR code; all
+ * else is for programs of this computer and for the program's own pages. A web site in the user's browser also calls
+ * from this computer: its `Origin` gives it away, or, when its own host name points here, the `Host`.
+ */
+import type { IncomingMessage } from 'node:http'
+import { isIP } from 'node:net'
+import { hostname } from 'node:os'
+import { OWN_ORIGIN } from '@/platform/main/windows'
+
+const OPEN_TO_NETWORK = new Set(['/notifyConnection', '/checkServerStatus'])
+
+export function isFromThisComputer({ socket }: IncomingMessage): boolean {
+  // Nothing is known of a caller that has already gone.
+  const peer = socket.remoteAddress
+  if (!peer) return false
+  // A program that calls this computer by its network address calls from that address too.
+  return peer === '::1' || /^(::ffff:)?127\./.test(peer) || peer === socket.localAddress
+}
+
+/** For a websocket, `pathname` stays away: none is open to the network. */
+export function isAllowed(request: IncomingMessage, pathname = ''): boolean {
+  const { host, origin } = request.headers
+  if (!isLocalName(host)) return false
+  if (origin !== undefined && origin !== OWN_ORIGIN && origin !== `http://${host}`) return false
+  return isFromThisComputer(request) || OPEN_TO_NETWORK.has(pathname)
+}
+
+function isLocalName(host: string | undefined): boolean {
+  // Browsers always send it, plain programs may not.
+  if (!host) return true
+  const name = host
+    .toLowerCase()
+    .replace(/:\d*$/, '')
+    .replace(/^\[(.*)\]$/, '$1')
+  return isIP(name) > 0 || name === 'localhost' || name.endsWith('.localhost') || name === hostname().toLowerCase()
+}

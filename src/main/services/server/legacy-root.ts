@@ -1,0 +1,49 @@
+/** The route "/": messages of older local services, in the local framing. Each is answered with plain text. */
+import { commonLog } from '@/base/common/log'
+import { frame, IsJson, readFrame } from '@/connection/common/local-framing'
+import { ConnectionRendererEvent, type ConnectionRequest } from '@/connection/common/page-channels'
+import { mainPage } from '../main-window'
+
+const MAX_LOGGED_BODY = 2000
+
+export function oldHandler(body: string): string {
+  commonLog(`[httpserver][ondata] server get raw data:${body.slice(0, MAX_LOGGED_BODY)}`)
+  const payload = readFrame(body)
+  const message = IsJson(payload) ? JSON.parse(payload) : undefined
+  switch (message?.event) {
+    case 'checkCurrentPhone':
+      commonLog('[httpserver][ondata] event is : checkCurrentPhone')
+      return ''
+    case 'nfcConection':
+      return HandleNfcConnectEvent(message.args)
+    case 'notifyUserAcceptConnectionRequest':
+      mainPage()?.send(ConnectionRendererEvent.ON_PHONE_ACCEPT_CONNECTION)
+      return frame('1')
+    default:
+      return ''
+  }
+}
+
+function HandleNfcConnectEvent(args: unknown): string {
+  if (!args) return ''
+  if (!Array.isArray(args) || args.length < 7) {
+    commonLog('[HandleNfcConnectEvent] arg array length < 7 from the quorService:')
+    return ''
+  }
+  const [host, name, connectFlag, deviceId, connSeq, isAutoConnect, account = '', deviceType = '', isOpenIdSame] = args
+  const request: ConnectionRequest = {
+    hostnameFromService: host,
+    nameFromService: name,
+    isUsbFromService: false,
+    connSeq,
+    connectFlag,
+    deviceId,
+    isAutoConnect: isAutoConnect === 'true' || isAutoConnect === true,
+    quorAccount: account,
+    deviceType,
+    isOpenIdSame: isOpenIdSame === '1',
+  }
+  commonLog(`[HandleNfcConnectEvent] ${JSON.stringify(request)}`)
+  mainPage()?.send(ConnectionRendererEvent.ON_CONNECT_REQEUST, request)
+  return frame('0')
+}

@@ -1,0 +1,65 @@
+/** Routes that the local MTP service calls: what it knows of phones that were plugged in. */
+import { commonLog } from '@/base/common/log'
+import { readFrameRaw, readFrameSplit } from '@/connection/common/local-framing'
+import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT } from '@/connection/common/page-channels'
+import type { AdbDeviceEntry } from '@/connection/common/device-record'
+import { raiseMainWindow } from '../main-window'
+import { thePage } from './page-answers'
+import { done, type HttpHandler } from './reply'
+
+type Device = AdbDeviceEntry & { deviceModel?: string }
+
+/** The device stands as JSON text within the message. */
+function readMessage(route: string, body: string): { event: string; device: Device } {
+  const { event, args } = parseFrame(body)
+  const device = JSON.parse(args)
+  commonLog(`[RequestHandlers][${route}]  event: ${event}, device: ${JSON.stringify(device)}`)
+  return { event, device }
+}
+
+/** The payload ends at a second "#", unless that belongs to the device's name. */
+function parseFrame(body: string): { event: string; args: string } {
+  try {
+    return JSON.parse(readFrameSplit(body))
+  } catch {
+    return JSON.parse(readFrameRaw(body))
+  }
+}
+
+const isPad = (model = '') => /pad|tbx/i.test(model)
+
+export const mtpRoutes = {
+  usbConnectToPhone({ paramsStr }) {
+    const { event, device } = readMessage('usbConnectToPhone', paramsStr)
+    if (event === 'UsbConnectToPhone') raiseMainWindow()
+    thePage().send(ConnectionRendererEvent.USB_CONNECT_TO_PHONE, device)
+    return done()
+  },
+
+  isUsbReConnectToPhone({ paramsStr }) {
+    const { event, device } = readMessage('isUsbReConnectToPhone', paramsStr)
+    if (event === 'UsbReConnectToPhone') raiseMainWindow()
+    thePage().send(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, device)
+    return done()
+  },
+
+  findUsbDevice({ paramsStr }) {
+    const { event, device } = readMessage('findUsbDevice', paramsStr)
+    if (event === 'findUsbDevice') raiseMainWindow()
+    thePage().send(ConnectionRendererEvent.SHOW_CONNECTING_DIALOG, device.deviceModel ?? '')
+    return done()
+  },
+
+  discoverMtpDevice({ paramsStr }) {
+    const { device } = readMessage('discoverMtpDevice', paramsStr)
+    const type = isPad(device.model) ? 'pad' : 'phone'
+    thePage().send(USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT, { ...device, type })
+    return done()
+  },
+
+  removeMtpDevice({ paramsStr }) {
+    const { device } = readMessage('removeMtpDevice', paramsStr)
+    thePage().send(USB_CONNECT_SUBSCRIBE_EVENT.REMOVE_USB_PRE_CONNECT_LIST_EVENT, { ...device })
+    return done()
+  },
+} satisfies Record<string, HttpHandler>

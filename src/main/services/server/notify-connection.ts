@@ -1,0 +1,38 @@
+/** The route "/notifyConnection": a phone has scanned the QR code and tells where it can be reached. */
+import type { IncomingMessage } from 'node:http'
+import { commonLog } from '@/base/common/log'
+import { ConnectionRendererEvent } from '@/connection/common/page-channels'
+import { ping } from './ping'
+import { thePage } from './page-answers'
+import { parseParams } from './query'
+import { done, Refusal, RES_CODE, type Reply, type RequestRecord } from './reply'
+
+const log = (text: string) => commonLog(`[RequestHandlers][notifyConnection] ${text}`)
+
+export async function notifyConnection(params: RequestRecord, { socket }: IncomingMessage): Promise<Reply> {
+  log(`params: ${JSON.stringify(params)}`)
+  const query = parseParams(params.queryStr)
+  const phoneIp = query.phoneIp ? query.phoneIp.split(';').filter(Boolean) : [lastIPv4(socket.remoteAddress)]
+  const [address = ''] = phoneIp
+  if (!/^\d{1,3}(\.\d{1,3}){3}$/.test(address)) {
+    log(`not found phone ip, ip = ${address}`)
+    throw new Refusal(RES_CODE.NOT_FOUND_IP, 'not found phone ip')
+  }
+  if (query.isWifiP2P !== '1') await reach(address)
+  thePage().send(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, { ...query, phoneIp })
+  return done()
+}
+
+/** An IPv4 peer of a server that listens on IPv6 too reads "::ffff:192.168.1.7". */
+function lastIPv4(peer = ''): string {
+  return peer.match(/(?<!\d)\d+(\.\d+){3}/g)?.at(-1) ?? ''
+}
+
+async function reach(address: string) {
+  try {
+    await ping(address)
+  } catch (error) {
+    log(`ping ip fail err: ${error}`)
+    throw new Refusal(RES_CODE.PING_FAIL, 'ping fail')
+  }
+}

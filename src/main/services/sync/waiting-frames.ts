@@ -1,0 +1,23 @@
+/** Commands that found the sync service down: of each module's each command the latest, and ten at most. */
+import { commonLog } from '@/base/common/log'
+import type { SyncFrame } from './sync-client'
+
+const queueMaxLength = 10
+
+export class WaitingFrames {
+  private frames: SyncFrame[] = []
+
+  add(frame: SyncFrame) {
+    const isSame = (other: SyncFrame) => other.moduleId === frame.moduleId && other.msg.cmd === frame.msg.cmd
+    const at = this.frames.findIndex(isSame)
+    if (at >= 0) this.frames[at] = frame
+    else if (this.frames.length < queueMaxLength) this.frames.push(frame)
+    // The frames themselves may hold the login token.
+    const shown = this.frames.map(({ moduleId, msg }) => ({ moduleId, cmd: msg.cmd }))
+    commonLog(`errorTaskQueue:${JSON.stringify(shown)}`)
+  }
+
+  takeAll(): SyncFrame[] {
+    return this.frames.splice(0)
+  }
+}

@@ -1,0 +1,35 @@
+/** Opens and converts documents with programs outside this one. Paths go as arguments and never become part of a line. */
+import type { ChildProcess } from 'node:child_process'
+import { join } from 'node:path'
+import { commonLog } from '@/base/common/log'
+import { appPaths } from '@/platform/main/app-paths'
+import { startProgram } from '@/platform/main/commands'
+import { isMac } from '@/platform/main/facts'
+import { TOOLS_PROGRAM } from './tools-manager'
+
+/** Opens a document with the program that the system has for it. */
+export async function recallOfficeSoft(filePath: string): Promise<{ msg: 'success' }> {
+  const folder = appPaths.exeDir
+  if (!isMac()) {
+    commonLog(`officeSoft path:${folder}`)
+    commonLog(`-----打开文件状态命令:${folder}\\${TOOLS_PROGRAM} ${filePath}`)
+  }
+  const opener = isMac() ? 'open' : join(folder, TOOLS_PROGRAM)
+  const code = await exitCode(startProgram(opener, [filePath], { stdio: 'ignore' }))
+  if (code !== 0) throw new Error(`file open error code:${code}`)
+  return { msg: 'success' }
+}
+
+/** Converts a document. Never rejects: the converter's exit code tells how it went. */
+export async function exportFile(source: string, destination: string): Promise<{ code: number | null; path: string }> {
+  const converter = isMac() ? join(appPaths.resources, 'Drelling/Carvelo') : join(appPaths.exeDir, TOOLS_PROGRAM)
+  commonLog(`-----导出文件路径:${converter}`)
+  const code = await exitCode(startProgram(converter, [source, destination], { stdio: 'ignore' }))
+  commonLog(`-----导出文件状态码:${code}`)
+  return { code, path: destination }
+}
+
+/** Also given, as a negative code or none, when the program can't be started. */
+function exitCode(program: ChildProcess): Promise<number | null> {
+  return new Promise((resolve) => program.once('close', resolve))
+}

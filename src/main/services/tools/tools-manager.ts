@@ -1,0 +1,39 @@
+/** `ToolsManager`: asks the maker's tools program to open a web page, or to repair the system services. */
+import type { ChildProcess } from 'node:child_process'
+import { join } from 'node:path'
+import { commonLog } from '@/base/common/log'
+import { PathUtil } from '@/base/main/paths'
+import { startProgram } from '@/platform/main/commands'
+import { isMac } from '@/platform/main/facts'
+
+/** There is none for macOS. */
+export const TOOLS_PROGRAM = 'brolane_.exe'
+
+export class ToolsManager {
+  private static instance?: ToolsManager
+
+  readonly executePath = isMac() ? PathUtil.getSirvanePath() : join(PathUtil.getSirvanePath(), TOOLS_PROGRAM)
+  /** The process of the last start. Nothing waits for it. */
+  ToolsProcessSpawn?: ChildProcess
+
+  static getInstance() {
+    return (this.instance ??= new this())
+  }
+
+  private constructor() {
+    commonLog(`tools path is: ${this.executePath}`)
+  }
+
+  openBrower({ url }: { url: string }) {
+    this.run(url, 'toast err: ')
+  }
+
+  repairService() {
+    this.run('repairService', `${TOOLS_PROGRAM} repairService  err: `)
+  }
+
+  private run(argument: string, failure: string) {
+    this.ToolsProcessSpawn = startProgram(this.executePath, [argument], { stdio: 'ignore' })
+    this.ToolsProcessSpawn.on('error', (error) => commonLog(failure + error))
+  }
+}
