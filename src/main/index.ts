@@ -12,6 +12,7 @@ import { onListenerFailure } from '@/platform/main/channels'
 import { startShell } from '@/platform/main/chromium/shell'
 import { isMac } from '@/platform/main/facts'
 import { becomeFirstInstance } from '@/platform/main/single-instance'
+import { answerTests } from '@/platform/main/test-link'
 import { ownSecrets } from '@/platform/main/user-key'
 import loadingPage from '../../static/html/load.html?raw'
 import { createGlobals } from './globals'
@@ -45,6 +46,7 @@ function logEverything() {
   process.on('uncaughtException', (error) => __log.error('[main-process]uncaughtException', error))
   process.on('unhandledRejection', (error) => __log.error('[main-process]unhandledRejection', error))
   app.beforeEnd(flushLogs)
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.stop())
 }
 
 /** Starts that come before this one is ready wait for it. */
@@ -84,11 +86,12 @@ async function main() {
   const switches = readSwitches(args)
   if (switches.pendingintentid) leave(`call App pendingIntentId:${switches.pendingintentid}`)
   openStore()
+  answerTests()
   await startWindows(switches)
 }
 
 main().catch((error: NodeJS.ErrnoException) => {
-  const isFolder = ['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR'].includes(error.code ?? '')
+  const isFolder = ['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EEXIST'].includes(error.code ?? '')
   console.error(
     isFolder ? `Tolvane can't write to its data folder ${appPaths.userData} (${error.code}).` : error.message,
   )

@@ -1,17 +1,37 @@
-/** Bridge methods about the page's window and the system around it, as the stores and page helpers call them. */
+/** Bridge methods about the program's windows, as its pages call them. */
 declare module './bridge' {
   interface BridgeMethods {
     /** Shrinks the main window to its left bar. */
-    'common/collapse': (bar: CollapsedBar) => unknown
-    'mac/collapse': (bar: CollapsedBar) => unknown
-    'common/uncollapse': (nothing?: object) => unknown
-    'mac/uncollapse': (nothing?: object) => unknown
-    'mac/setWinShadow': (shadow: { flag: boolean }) => unknown
-    'mac/setBackground': (background: { color: string }) => unknown
-    'common/hasWindowOpen': (window: { moduleName: string }) => OpenWindow
-    'common/setLoginItemSettings': (settings: { openAtLogin: boolean | number }) => unknown
-    'common/openBrowser': (page: { url: string }) => void
+    'common/collapse': (bar: CollapsedBar) => Done
+    'common/uncollapse': (nothing?: object) => Done
+    'common/minimizeWindow': (which: { moduleName?: string; isMainWindow?: boolean; closeAll?: boolean }) => void
+    'common/hasWindowOpen': (window: NamedWindow) => OpenWindow
+    'common/setWindowToTop': (window: NamedWindow) => Done
+    /** Close mode "0" hides the windows, "1" closes the main window. */
+    'common/closeMainWindow': (how?: { closeMode?: string }) => Done
+    'common/closeSlaveWindow': (window: NamedWindow) => Done
+    'common/exitApp': () => void
+    'common/setWindowMainModule': () => Done
+    'common/setMainWindowFullScreen': () => { isMax: boolean }
+    'common/getMainWindowISMaximize': () => { isMax?: boolean }
+    'common/setSlaveWindowFullScreen': (window: NamedWindow) => { isMax: boolean }
+    'common/triggerLoginSuccess': (window: NamedWindow) => void
+    'common/showLoginWindow': (window: NamedWindow) => void
+
+    // The macOS forms of some of them.
+    'mac/collapse': (bar: CollapsedBar) => Done
+    'mac/uncollapse': (nothing?: object) => Done
+    'mac/mainWindowMaximize': () => { isMax: boolean }
+    'mac/setSlaveWindowFullScreen': (window: NamedWindow) => { isMax: boolean }
+    'mac/setWinShadow': (shadow: { flag: boolean }) => Done
+    'mac/setBackground': (background: { color: string }) => Done
   }
+}
+
+type Done = Record<string, never>
+
+export interface NamedWindow {
+  moduleName: string
 }
 
 export interface CollapsedBar {

@@ -11,7 +11,15 @@ import { Storage } from '@/base/common/storage'
 import { appPaths } from '@/platform/main/app-paths'
 import { displays } from '@/platform/main/displays'
 import { facts, isMac } from '@/platform/main/facts'
-import { initBridgeListener } from '../bridge/dispatcher'
+import { addBridges, initBridgeListener } from '../bridge/dispatcher'
+import { macWindowOperations } from '../bridge/mac-window-operations'
+import { windowOperations } from '../bridge/window-operations'
+import { initAppLifecycle } from '../lifecycle'
+import { getMenuTemplate } from '../menu'
+import { reportPowerEvents } from '../power-events'
+import { initTray } from '../tray'
+import { createDisconnectPromptWindow, relayToNotificationWindows } from '../windows/notification-windows'
+import { shown } from '@/platform/main/shown'
 import { createWindow } from '../windows/main-window'
 import { displayMetricsChanged, noteUsableHeight } from '../windows/display-zoom'
 import { startTamberlin, getLiveBroadcastSoftwares } from '../services/tools/mirroring-tools'
@@ -22,6 +30,7 @@ import { onWindowMounted } from './window-mounted'
 
 export { onSecondStart } from './second-start'
 
+const TRAY_AFTER_MS = 200
 const LATER_MS = 300
 const LIVE_SOFTWARE_POLL_MS = 60_000
 
@@ -35,6 +44,7 @@ export function init(switches: StartSwitches) {
   Storage.setItem('systemVersion', getSysVersion())
   logSystemInfo()
   __log.info('应用激活')
+  initAppLifecycle()
   void getIniData()
   Storage.setItem('isExport', true)
   Storage.setItem('channelCode', process.env.CHANNEL_CODE ?? '')
@@ -61,8 +71,17 @@ export async function onReady() {
   writePageLogs()
   answerProgramFacts()
   initBridgeListener()
+  addBridges('common', windowOperations)
+  addBridges('mac', macWindowOperations)
+  relayToNotificationWindows()
+  reportPowerEvents()
   onWindowMounted()
   const opened = createWindow()
+  shown.menu = getMenuTemplate()
+  setTimeout(() => {
+    initTray()
+    createDisconnectPromptWindow()
+  }, TRAY_AFTER_MS)
   if (isMac()) {
     Storage.setItem('closeAfterUpdate', { closeAfterUpdate: 0 })
     Storage.setItem('updateDir', { updateDir: '' })

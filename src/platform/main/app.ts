@@ -56,6 +56,11 @@ class App extends EventEmitter<AppEvents> {
     return request.isHeld
   }
 
+  /** The system ends the program: nobody is asked, and everything is cleaned up. */
+  stop() {
+    this.end()
+  }
+
   /** The last window has closed. While a quit goes through the windows, it sees to the end itself. */
   windowsAllClosed() {
     if (!this.isQuitting) this.end()

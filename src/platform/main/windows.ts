@@ -2,7 +2,7 @@
  * The program's windows as its features see them. What shows them is the affair of the folder `chromium`; nothing here
  * or in any feature names it.
  */
-import type { EventEmitter } from 'node:events'
+import { EventEmitter } from 'node:events'
 import type { PageHandle } from './channels'
 
 export interface Size {
@@ -130,6 +130,9 @@ export interface WindowMaker {
   open(options: WindowOptions): AppWindow
   all(): AppWindow[]
 }
+
+/** Tells of every window, also of those that a page opened by itself. */
+export const windowsOpened = new EventEmitter<{ opened: [window: AppWindow] }>()
 
 let maker: WindowMaker | undefined
 

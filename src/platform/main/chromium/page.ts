@@ -15,6 +15,8 @@ export interface PageOptions {
   metaData: Record<string, unknown> | undefined
   onReport(report: WindowReport): void
   startDrag(files: string[], icon: string): void
+  /** The page is only loaded when its window is shown, or when it gets a message. */
+  sleeps: boolean
   /** A window costs a process: it is opened in the browser when its first page is loaded. */
   ensureOpen(): Promise<void>
 }
@@ -30,7 +32,11 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   readonly id: number
   documentId = 0
   private session: DevtoolsSession | undefined
+  /** Messages from before the page was there. */
   private readonly unsent: string[] = []
+  /** The address of a page that nobody has needed yet. */
+  private sleepingAt: string | undefined
+  private isWoken = false
   private readonly ownContexts = new Map<number, string>()
   private zoom = 1
   private isGone = false
@@ -60,6 +66,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     session.on('Page.domContentEventFired', () => this.emit('dom-ready'))
     session.on('Page.loadEventFired', () => {
       this.isLoadingAnew = false
+      // Now the page's listeners are there.
+      for (const text of this.unsent.splice(0)) this.post(text)
       // Only a page that the user has touched is asked before it closes. The program's windows always are.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
       this.emit('loaded')
@@ -86,7 +94,6 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private noteContext({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription) {
     if (origin !== OWN_ORIGIN || !auxData?.isDefault) return
     this.ownContexts.set(id, auxData.frameId)
-    for (const text of this.unsent.splice(0)) this.post(text)
   }
 
   private take(text: string) {
@@ -105,7 +112,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   }
 
   private post(text: string) {
-    // Until the page's document is there, messages wait; the document's start script keeps them for its listeners.
+    this.wake()
     if (!this.ownContexts.size) this.unsent.push(text)
     else this.run(`${RECEIVE_FUNCTION}(${JSON.stringify(text)})`)
   }
@@ -114,7 +121,20 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     this.session?.send('Runtime.evaluate', { expression }).catch(() => {})
   }
 
+  /** Loads a page that has slept so far. */
+  wake() {
+    const url = this.sleepingAt
+    if (!url) return
+    this.sleepingAt = undefined
+    this.isWoken = true
+    this.load(url).catch((error) => this.emit('load-failed', -1, String(error)))
+  }
+
   async load(url: string) {
+    if (this.options.sleeps && !this.session && !this.isWoken) {
+      this.sleepingAt = url
+      return
+    }
     await this.options.ensureOpen()
     this.isLoadingAnew = true
     const { errorText } = await this.session!.send('Page.navigate', { url })

@@ -2,7 +2,7 @@
 import type { Protocol } from 'devtools-protocol'
 import { displays } from '../displays'
 import { shown } from '../shown'
-import { useWindowMaker, type WindowOptions } from '../windows'
+import { useWindowMaker, windowsOpened, type WindowOptions } from '../windows'
 import { startBrowser, type Browser, type BrowserOptions } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 import type { WindowReport } from './start-script'
@@ -53,6 +53,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     const window = new ChromiumWindow(++lastId, windowOptions, context)
     windows.set(window.id, window)
     window.on('closed', () => windows.delete(window.id))
+    windowsOpened.emit('opened', window)
     return window
   }
 

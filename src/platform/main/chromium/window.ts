@@ -88,6 +88,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       metaData,
       onReport: (report) => this.takeReport(report),
       startDrag: context.startDrag,
+      sleeps: !show && !options.offscreen,
       ensureOpen: () => (this.opening ??= context.open(this)),
     })
     this.page.setZoom(zoom)
@@ -187,6 +188,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   showInactive() {
     if (this.isClosed || this.shown) return
     this.shown = true
+    this.page.wake()
     this.tellState(this.state === 'minimized' ? 'normal' : this.state)
     this.tellBounds()
     this.emit('show')

@@ -1,0 +1,98 @@
+/**
+ * The program's answers to being activated, asked to quit, and ended. While a task of the main window's page must not
+ * be cut off, a quit waits for the page's word.
+ */
+import os from 'node:os'
+import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { Storage } from '@/base/common/storage'
+import { app } from '@/platform/main/app'
+import { on } from '@/platform/main/channels'
+import { isMac, isWindows } from '@/platform/main/facts'
+import { shown } from '@/platform/main/shown'
+import { windowsOpened, type AppWindow } from '@/platform/main/windows'
+import { openMainWindow } from './globals'
+import { ApplicationMananger } from './services/helper-hub'
+import { httpServer } from './services/server/http-server'
+import { createWindow } from './windows/main-window'
+import { answerCrash, askAfterCrash } from './windows/page-crash'
+
+/** What the page's quit-task manager gives back with its word. */
+const QUIT_MODE = 0
+
+export function initAppLifecycle() {
+  app.on('activate', activate)
+
+  app.on('before-quit', (request) => {
+    __log.info(`[app lifecycle] before-quit:${globalThis.__quitFlag}`)
+    if (!globalThis.__quitFlag) {
+      __log.info(`[app lifecycle] stop-quit:${globalThis.__quitFlag}`)
+      const window = openMainWindow()
+      window?.page.send(APP_MESSAGE_ENUM.QUIT_EVENT_CHECKT, QUIT_MODE)
+      if (window) request.hold()
+    }
+    __log.info(`[app lifecycle] before-quit is console:${globalThis.__quitFlag}`)
+    if (isMac()) globalThis.__quitFromDock = true
+  })
+
+  on(APP_MESSAGE_ENUM.QUIT_FLAG_CHANGE, (_sender, flag) => {
+    __log.info(`[QUIT_FLAG_CHANGE]:${flag}`)
+    globalThis.__quitFlag = false
+  })
+  on(APP_MESSAGE_ENUM.QUIT_EVENT_COMPLETE, (_sender, mode) => {
+    __log.info(`[QUIT_EVENT_COMPLETE] :${mode}`)
+    globalThis.__quitFlag = true
+    app.quit()
+  })
+
+  app.on('will-quit', () => {
+    __log.info('[app lifecycle] will-quit')
+    quitClearTask()
+  })
+  app.on('quit', () => __log.info('[app lifecycle] quit'))
+  windowsOpened.on('opened', watchPageProcess)
+}
+
+async function activate() {
+  __log.info('[app lifecycle] activate')
+  try {
+    if (!globalThis.__mainWindow) return await createWindow()
+    __log.info('[app lifecycle] activate welcome')
+    const window = openMainWindow()
+    if (!window) throw new Error('the main window was closed')
+    window.show()
+    window.page.send(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT)
+  } catch (error) {
+    __log.error('[app lifecycle] activate error:', error)
+    await createWindow()
+  }
+}
+
+/** Everything here has begun before this returns; the program's end waits for nothing more. */
+function quitClearTask() {
+  if (isWindows()) {
+    Storage.setItem('openTime', { openTime: '' })
+    shown.tray = undefined
+  }
+  const cleaned = [ApplicationMananger.getInstance().killProcess(), httpServer.DestoryHttpServer()]
+  Promise.all(cleaned).then(
+    () => __log.info('[app lifecycle] quitClearTask success!'),
+    (error) => __log.error('[app lifecycle] quitClearTask error: ', error),
+  )
+}
+
+/** Every window has this beside its own handlers: whichever page dies, the user is asked. */
+function watchPageProcess(window: AppWindow) {
+  window.page.on('gone', async (reason) => {
+    const frame = '*********  render-process-gone  *********'
+    const lines = [
+      JSON.stringify({ reason }),
+      `loadavg:${os.loadavg()}`,
+      `totalmem:${os.totalmem()}`,
+      `freemem:${os.freemem()}`,
+    ]
+    for (const line of [frame, ...lines, frame]) __log.info(line)
+    const button = await askAfterCrash('抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用。')
+    __log.info(`[render-process-gone] - ${button}`)
+    answerCrash(button)
+  })
+}

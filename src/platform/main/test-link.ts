@@ -1,0 +1,28 @@
+/**
+ * Lets the program that started this one with a message channel, a test, read and click what is shown outside the
+ * windows: `{ id, path: ['tray', 'menu', 1, 'click'] }` calls that function, any other path gives the value.
+ */
+import { displays } from './displays'
+import { power } from './power'
+import { shown } from './shown'
+
+interface Question {
+  id: number
+  path: (string | number)[]
+  args?: unknown[]
+}
+
+export function answerTests() {
+  if (!process.send) return
+  const surfaces = { shown, power, displays }
+  process.on('message', async ({ id, path, args = [] }: Question) => {
+    let owner: unknown
+    let value: unknown = surfaces
+    for (const step of path) {
+      owner = value
+      value = (value as Record<string | number, unknown> | undefined)?.[step]
+    }
+    const answer = typeof value === 'function' ? await value.apply(owner, args) : value
+    process.send!({ id, answer: JSON.stringify(answer) ?? null })
+  })
+}

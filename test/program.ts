@@ -1,0 +1,107 @@
+/** Starts the whole built program for a test, with a data folder of its own, and gives access to all that it shows. */
+import { fork, type ChildProcess } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import os from 'node:os'
+import { join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { connect, type Browser, type Page } from 'puppeteer-core'
+
+export interface ProgramOptions {
+  switches?: string[]
+  data?: string
+  env?: Record<string, string>
+}
+
+const ENTRY = resolve('dist/main/index.js')
+const START_MS = 20_000
+
+export class Program {
+  browser!: Browser
+  /** The main window's page. */
+  page!: Page
+  readonly exited: Promise<number | null>
+  output = ''
+  private lastQuestion = 0
+
+  private constructor(
+    readonly child: ChildProcess,
+    readonly data: string,
+  ) {
+    child.stdout?.on('data', (text) => (this.output += text))
+    child.stderr?.on('data', (text) => (this.output += text))
+    this.exited = new Promise((done) => child.once('exit', done))
+  }
+
+  /** Starts the program and doesn't wait for a window. */
+  static run({
+    switches = [],
+    data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-')),
+    env,
+  }: ProgramOptions = {}): Program {
+    const child = fork(ENTRY, switches, {
+      silent: true,
+      env: { ...process.env, TOLVANE_DATA: data, DISPLAY: '', ...env },
+    })
+    return new Program(child, data)
+  }
+
+  /** Starts the program and waits until its main window's page is mounted. */
+  static async start(options: ProgramOptions = {}): Promise<Program> {
+    const program = Program.run({ ...options, switches: ['--remote-debugging-port=0', ...(options.switches ?? [])] })
+    await program.logged('WINDOW_MOUNTED')
+    const [port] = readFileSync(join(program.data, 'halvorn', 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
+    program.browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+    program.page = (await program.browser.pages()).find((page) => page.url().includes('/index.html'))!
+    return program
+  }
+
+  /** The main process's log. */
+  log(): string {
+    const folder = join(this.data, 'halvorn', 'log', 'framework_log', 'main')
+    try {
+      return readdirSync(folder)
+        .map((name) => readFileSync(join(folder, name), 'utf8'))
+        .join('')
+    } catch {
+      return ''
+    }
+  }
+
+  async logged(text: string) {
+    await until(() => this.log().includes(text), `"${text}" in the log; the program said: ${this.output}`)
+  }
+
+  /** Reads or calls what is shown outside the windows: `shown('tray', 'menu', 1, 'click')`. */
+  async shown<T = unknown>(...path: (string | number)[]): Promise<T> {
+    return this.ask<T>(['shown', ...path])
+  }
+
+  ask<T>(path: (string | number)[], ...args: unknown[]): Promise<T> {
+    const id = ++this.lastQuestion
+    return new Promise((done) => {
+      const take = (message: { id: number; answer: string | null }) => {
+        if (message.id !== id) return
+        this.child.off('message', take)
+        done(message.answer === null ? (undefined as T) : JSON.parse(message.answer))
+      }
+      this.child.on('message', take)
+      this.child.send({ id, path, args })
+    })
+  }
+
+  async stop() {
+    await this.browser?.disconnect()
+    this.child.kill()
+    await this.exited
+    rmSync(this.data, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+/** Waits until something is true, and fails with what was waited for. */
+export async function until(isTrue: () => unknown, what: string, limit = START_MS) {
+  const deadline = Date.now() + limit
+  while (!(await isTrue())) {
+    if (Date.now() > deadline) throw new Error(`Waited in vain for ${what}`)
+    await wait(20)
+  }
+}

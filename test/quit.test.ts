@@ -1,0 +1,62 @@
+import { afterEach, expect, test } from 'vitest'
+import { Program, until } from './program'
+
+let program: Program
+afterEach(() => program?.stop())
+
+const send = (channel: string, ...args: unknown[]) =>
+  program.page.evaluate(
+    (text) => (globalThis as never as Page).__shellLink.post(text),
+    JSON.stringify({ channel, args }),
+  )
+
+interface Page {
+  __shellLink: { post(text: string): void }
+}
+
+test('the tray quits a program that has nothing to finish', async () => {
+  program = await Program.start()
+  await until(() => program.shown('tray'), 'the tray icon')
+  await program.shown('tray', 'menu', 1, 'click')
+  expect(await program.exited).toBe(0)
+  expect(program.log()).toContain('[app lifecycle] will-quit')
+})
+
+test('a quit waits for the word of a page with running tasks', async () => {
+  program = await Program.start()
+  await until(() => program.shown('tray'), 'the tray icon')
+  await send('QUIT_FLAG_CHANGE')
+  await program.shown('tray', 'menu', 1, 'click')
+  await program.logged('[app lifecycle] stop-quit:false')
+  expect(program.child.exitCode).toBeNull()
+  await send('QUIT_EVENT_COMPLETE', 0)
+  expect(await program.exited).toBe(0)
+})
+
+test('closing the main window ends the program', async () => {
+  program = await Program.start()
+  await program.page.close({ runBeforeUnload: true })
+  expect(await program.exited).toBe(0)
+  expect(program.log()).toContain('[window close] closewindow complete')
+})
+
+test('a dead page is told to the user, and no longer holds the quit back', async () => {
+  program = await Program.start()
+  await send('QUIT_FLAG_CHANGE')
+  await program.page.goto('chrome://crash').catch(() => {})
+  await until(async () => (await program.shown<unknown[]>('dialogs')).length, 'the crash dialog')
+  await program.ask(['shown', 'dialogs', 0, 'answer'], 0)
+  expect(await program.exited).toBe(0)
+})
+
+test.each(['SIGKILL', 'SIGTERM'] as const)(
+  'after %s nothing is left running, and a new start works',
+  async (signal) => {
+    const first = await Program.start()
+    const browserProcess = first.browser
+    first.child.kill(signal)
+    await first.exited
+    await until(() => !browserProcess.connected, 'the end of the browser')
+    program = await Program.start({ data: first.data })
+  },
+)

@@ -1,0 +1,84 @@
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import os from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { Program, until } from './program'
+
+const running: Program[] = []
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((program) => program.stop()))
+})
+
+async function start(options?: Parameters<typeof Program.start>[0]) {
+  const program = await Program.start(options)
+  running.push(program)
+  return program
+}
+
+const LOG_LINE = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d{3}:\[(INFO|ERROR)\](\[T\])?\[main\]/
+
+test('a second start hands its switches to the first and ends; the log has one form', async () => {
+  const first = await start()
+  const second = Program.run({
+    data: first.data,
+    switches: ['--n=An "拓澜"', '--questnotifyurl=http://q.example/?a=1&b=2'],
+  })
+  expect(await second.exited).toBe(0)
+  await first.logged('[questNotifyUrl] http://q.example/?a=1&b=2')
+  await first.logged('App exist:false')
+  const lines = first.log().trimEnd().split('\n')
+  expect(lines.filter((line) => !LOG_LINE.test(line))).toEqual([])
+})
+
+test('started for a clicked notification while nothing runs, it ends at once without a window', async () => {
+  const program = Program.run({ switches: ['--pendingintentid=abc'] })
+  expect(await program.exited).toBe(0)
+  expect(program.log()).toContain('call App pendingIntentId:abc')
+  expect(existsSync(join(program.data, 'halvorn', 'browser'))).toBe(false)
+})
+
+test('damaged files are put aside, and the program starts with defaults', async () => {
+  const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
+  const folder = join(data, 'halvorn')
+  mkdirSync(folder)
+  for (const name of ['store.json', 'window-state.json']) writeFileSync(join(folder, name), '{"half')
+  writeFileSync(join(folder, 'config.ini'), Buffer.from([0, 255, 254, 10, 91]))
+  await start({ data })
+  const aside = readdirSync(folder).filter((name) => name.includes('damaged'))
+  expect(aside.map((name) => name.split('.damaged')[0]).toSorted()).toEqual(['store.json', 'window-state.json'])
+})
+
+test('a data folder that is no folder gives one clear line', async () => {
+  const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
+  writeFileSync(join(data, 'halvorn'), '')
+  const program = Program.run({ data })
+  expect(await program.exited).toBe(1)
+  expect(program.output.trim().split('\n')).toEqual([expect.stringContaining("Tolvane can't write to its data folder")])
+  chmodSync(data, 0o700)
+})
+
+test('the page calls the main process by name, and nobody else can', async () => {
+  const { page, browser } = await start()
+  const call = (name: string) =>
+    page.evaluate((method) => (globalThis as never as Bridge).hybridBridgeAsync(method), name)
+  expect(await call('getMainWindowISMaximize')).toEqual({ isMax: false })
+  await expect(call('closeSlaveWindow')).rejects.toThrow()
+
+  const site = createServer((_request, response) => response.end('<title>foreign</title>')).listen(0)
+  const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  await page.evaluate(`void open('${address}', '', 'popup')`)
+  const foreignPage = async () => (await browser.pages()).find((other) => other.url() === address)
+  await until(foreignPage, 'the foreign window')
+  const foreign = (await foreignPage())!
+  expect(await foreign.evaluate('[typeof __shellLink, typeof hybridBridge]')).toEqual(['undefined', 'undefined'])
+  // What the browser offers to every page ends at the main process's door.
+  await foreign.evaluate(`__shellPost('{"channel":"postMessage","args":[{"bridgeName":"exitApp","cid":1}]}')`)
+  expect(await call('getMainWindowISMaximize')).toEqual({ isMax: false })
+  site.close()
+})
+
+interface Bridge {
+  hybridBridgeAsync(name: string): Promise<unknown>
+}
