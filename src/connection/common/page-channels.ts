@@ -148,6 +148,12 @@ export interface UsbPreConnectDevice {
 }
 
 declare module '@/platform/common/channels' {
+  /** The prompt window's page answers for the main window's: the main process hands these on to it. */
+  interface ToMain {
+    [ConnectionRendererEvent.USB_CONNECT_TO_PHONE]: (device: AdbDeviceEntry, isConfirmed?: boolean) => void
+    [ConnectionRendererEvent.OPEN_CLEAR_TASK_SETTING]: (deviceId: string) => void
+    [ConnectionRendererEvent.SEND_APP_TASK_CLOSE]: () => void
+  }
   interface ToPage {
     [ConnectionRendererEvent.USB_STARTACTIVITY_FAILED]: (device: AdbDeviceEntry) => void
     [ConnectionRendererEvent.NO_BROLANE_ACTION]: (device: AdbDeviceEntry) => void
