@@ -29,6 +29,11 @@ export function checkDialogExist(): boolean {
   return [...dialogs].some((dialog) => dialog.style.display === '')
 }
 
+/** Web build: the page has menus of its own in place of the browser's. */
+export function disableContextMenu() {
+  if (isWeb) document.addEventListener('contextmenu', (event) => event.preventDefault())
+}
+
 /** Plus, minus and equals, on the main keyboard and the keypad, in the codes of all browsers. */
 const ZOOM_KEYS = [61, 107, 109, 173, 187, 189]
 
