@@ -346,6 +346,11 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
   mobileDevice.abandon()
   if (isOver) {
     logFailure(`${connectProcessId} is over`)
+    // Whoever ends an attempt says what is shown. Were nothing said, no other attempt could ever start.
+    const isNextRunning = attempts.getSignal() !== undefined
+    if (!isNextRunning && ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) {
+      ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
+    }
     const isKnown = error instanceof AttemptFailure
     return isKnown ? error.result : new ConnectionErrorFO(ConnectionErrorCodeFO.AlreadyCancelConnect)
   }

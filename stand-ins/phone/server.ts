@@ -23,10 +23,14 @@ export class PhoneServer {
   constructor(work: ServerWork) {
     this.#work = work
     this.#http.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
-      if (this.#work.behaviour.silent) return
+      const { pathname } = new URL(request.url!, 'http://phone')
+      // A websocket is refused with its route's status; the status 0 leaves it waiting.
+      const refusal = this.#work.behaviour.status[pathname]
+      if (this.#work.behaviour.silent || refusal === 0) return
+      if (refusal) return void stream.end(`HTTP/1.1 ${refusal} Refused\r\n\r\n`)
       this.#websockets.handleUpgrade(request, stream, head, (socket) => {
         socket.on('error', () => {})
-        this.#work.accept(socket, new URL(request.url!, 'http://phone').pathname)
+        this.#work.accept(socket, pathname)
       })
     })
   }

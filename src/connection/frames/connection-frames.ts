@@ -37,4 +37,12 @@ export class ConnectWebsocketMessageHandler extends IWebsocketMsgHandler {
     mobileDevice.device.haveSendCloseFalg = true
     mobileDevice.closeConnection()
   }
+
+  [MESSAGE_EVENT_TYPE.FILE_MANAGER]({ auth }: { auth?: unknown }) {
+    this.mobileDevice.fileManageAuthorityHandler?.(Number(auth) === 1)
+  }
+
+  [MESSAGE_EVENT_TYPE.FILE_MANAGER_SWITCH](answer: unknown) {
+    this.mobileDevice.fileManageSwitchHandler?.(answer)
+  }
 }
