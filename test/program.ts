@@ -47,8 +47,11 @@ export class Program {
 
   /** Starts the program and waits until its main window's page is mounted. */
   static async start(options: ProgramOptions = {}): Promise<Program> {
+    const portFile = join(options.data ?? '', 'halvorn', 'browser', 'DevToolsActivePort')
+    if (options.data) rmSync(portFile, { force: true })
     const program = Program.run({ ...options, switches: ['--remote-debugging-port=0', ...(options.switches ?? [])] })
-    await program.logged('WINDOW_MOUNTED')
+    const mounted = program.log().split('WINDOW_MOUNTED').length
+    await until(() => program.log().split('WINDOW_MOUNTED').length > mounted, `the main window; the program said: ${program.output}`)
     const [port] = readFileSync(join(program.data, 'halvorn', 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
     program.browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
     program.page = (await program.browser.pages()).find((page) => page.url().includes('/index.html'))!

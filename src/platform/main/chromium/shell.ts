@@ -52,7 +52,11 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   function create(windowOptions: WindowOptions): ChromiumWindow {
     const window = new ChromiumWindow(++lastId, windowOptions, context)
     windows.set(window.id, window)
-    window.on('closed', () => windows.delete(window.id))
+    window.on('closed', () => {
+      windows.delete(window.id)
+      // Without a display the browser would go on without windows.
+      if (![...windows.values()].some(({ options }) => !options.offscreen)) end(0)
+    })
     windowsOpened.emit('opened', window)
     return window
   }
