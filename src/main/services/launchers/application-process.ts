@@ -88,6 +88,10 @@ export class ApplicationProcess {
     return this.processInstanceMap.has(appHashId)
   }
 
+  private isStarting(appHashId: string): boolean {
+    return [...this.starting].some((start) => start.appHashId === appHashId)
+  }
+
   getPrpcessById(appHashId?: string): HelperProcess[] {
     if (appHashId === undefined) return [...this.processInstanceMap.values()]
     const helper = this.processInstanceMap.get(appHashId)
@@ -102,13 +106,14 @@ export class ApplicationProcess {
 
   private track(appHashId: string, helper: HelperProcess, onAlive: (isAlive: boolean) => void) {
     const log = (text: string) => commonLog(`[ApplicationProcess] (appHashId=${appHashId}) ${text}`)
+    let hasEnded = false
     const ended = () => {
+      // Told once: a second report could end the opening of the next program.
+      if (hasEnded) return
+      hasEnded = true
       this.running.delete(helper)
-      // A program that was started later under the same id is alive whatever becomes of this one.
-      const current = this.processInstanceMap.get(appHashId)
-      if (current && current !== helper) return
-      this.processInstanceMap.delete(appHashId)
-      onAlive(false)
+      if (this.processInstanceMap.get(appHashId) === helper) this.processInstanceMap.delete(appHashId)
+      if (!this.isAlive(appHashId) && !this.isStarting(appHashId)) onAlive(false)
     }
     helper.on('error', (error) => log(`onerror ${error}`))
     helper.on('message', (message) => log(`onmessage ${JSON.stringify(message)}`))

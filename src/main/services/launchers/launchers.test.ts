@@ -116,12 +116,16 @@ test('the relay runs at the connect service, or else is started directly', async
   ])
   launcher.onRelayClose()
   expect(alive).toEqual([true, false])
+  await start()
+  await launcher.killProcess('r')
+  expect(alive).toEqual([true, false, true, false])
 
   error = -1
   await start()
-  expect(asked.map(({ event }) => event)).toEqual(['startVuzuVedod', 'startVuzuVedod', 'stopVuzuVedod'])
+  const events = asked.map(({ event }) => event)
+  expect(events).toEqual(['startVuzuVedod', 'startVuzuVedod', 'stopVuzuVedod', 'startVuzuVedod', 'stopVuzuVedod'])
   launcher.onRelayClose()
-  expect(alive).toEqual([true, false, true])
+  expect(alive).toEqual([true, false, true, false, true])
   await launcher.killProcess()
   await expect.poll(() => alive.at(-1)).toBe(false)
   service.close()

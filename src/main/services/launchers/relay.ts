@@ -33,9 +33,10 @@ export class RelayProcessManagerByConnectServer extends EventEmitter {
 
   /** Asks the service to stop the relay. A silent service doesn't hold up the program's end. */
   async kill(): Promise<void> {
-    const stopped = this.httpRequest('stopVuzuVedod', [this.hashId]).catch((error) =>
-      commonLog(`[RelayProcessManagerByConnectServer][kill] error: ${error}`),
-    )
+    const stopped = this.httpRequest('stopVuzuVedod', [this.hashId])
+      .catch((error) => commonLog(`[RelayProcessManagerByConnectServer][kill] error: ${error}`))
+      // Whoever closes the relay waits to hear that it has ended; the service tells only of ends that it wasn't asked for.
+      .then(() => this.emit('close', 0, 0))
     await Promise.race([stopped, delay(STOP_MS, undefined, { ref: false })])
   }
 
