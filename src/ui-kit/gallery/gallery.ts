@@ -5,8 +5,9 @@
 import { uiKitRegistration } from '../registration'
 import { createApp } from 'vue'
 import { texts } from '@/base/texts'
+import { contextMenus } from '../context-menu/context-menus'
 import GalleryPage from './frame/GalleryPage.vue'
 
 const app = createApp(GalleryPage)
 uiKitRegistration(app)
-app.use(texts).mount('#app')
+app.use(texts).use(contextMenus).mount('#app')

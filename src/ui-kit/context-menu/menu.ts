@@ -1,0 +1,174 @@
+/**
+ * What both context menus do: they open for the elements bound to them, hide each other, and lie over a transparent
+ * masker, so that the click that closes them reaches nothing underneath.
+ */
+import { useEventListener } from '@vueuse/core'
+import {
+  computed,
+  getCurrentInstance,
+  nextTick,
+  onBeforeUnmount,
+  onMounted,
+  provide,
+  ref,
+  useTemplateRef,
+  watch,
+  type ComponentPublicInstance,
+  type VNode,
+} from 'vue'
+import { followKeys } from './menu-keys'
+import { placeMenu } from './placement'
+import { $$VContextmenu, hideAllExcept, menuOfEntry, unregister, type MenuKey, type RegisteredMenu } from './registry'
+
+export interface MenuProps {
+  /** The event of a bound element that opens the menu: "contextmenu" or "click". */
+  eventType?: string
+  theme?: string
+  /** Keeps the menu inside the window. */
+  autoPlacement?: boolean
+  /** Hides the menu when the window is resized. */
+  autoClose?: boolean
+  /** Bound elements no longer open the menu. */
+  disabled?: boolean
+}
+
+export interface Reference {
+  el: HTMLElement
+  vnode: VNode
+}
+
+/** A position on the page. */
+export interface Position {
+  top: number
+  left: number
+}
+
+export interface MenuEvents {
+  /** The bound element that was hit. */
+  contextmenu: [vnode: VNode | undefined]
+  show: [menu: ComponentPublicInstance | null]
+  hide: [menu: ComponentPublicInstance | null]
+}
+
+type Emit = <E extends keyof MenuEvents>(event: E, ...payload: MenuEvents[E]) => void
+
+/** `nextLayer` gives a stacking order above everything that is open; without it the style sheet decides. */
+export function useMenu(props: MenuProps & { eventType: string }, emit: Emit, nextLayer?: () => number) {
+  const instance = getCurrentInstance()!
+  const element = useTemplateRef<HTMLElement>('menu')
+  const visible = ref(false)
+  const style = ref<{ top: string; left: string; zIndex?: number }>({ top: '0', left: '0' })
+  const references: Reference[] = []
+  let masker: HTMLElement | undefined
+
+  function addRef(reference: Reference) {
+    references.push(reference)
+    reference.el.addEventListener(props.eventType, open)
+  }
+
+  function removeRef(reference: Reference) {
+    references.splice(references.indexOf(reference), 1)
+    reference.el.removeEventListener(props.eventType, open)
+  }
+
+  const isOnReference = (target: Node) => references.find(({ el }) => el.contains(target))
+
+  /** For the event of a bound element; a direct caller names the element that was hit. */
+  async function open(event: Event, vnode?: VNode) {
+    event.preventDefault()
+    event.stopPropagation()
+    if (props.disabled) return
+    emit('contextmenu', isOnReference(event.target as Node)?.vnode ?? vnode)
+    show()
+    await nextTick()
+    moveTo(besidePointer(event as MouseEvent))
+  }
+
+  function besidePointer(pointer: MouseEvent): Position {
+    if (!props.autoPlacement) return { top: pointer.pageY, left: pointer.pageX }
+    const { offsetWidth: width, offsetHeight: height } = element.value!
+    const isRtl = getComputedStyle(element.value!).direction === 'rtl'
+    return placeMenu(pointer, { width, height }, { width: window.innerWidth, height: window.innerHeight }, isRtl)
+  }
+
+  function moveTo({ top, left }: Position) {
+    style.value = { top: `${top}px`, left: `${left}px`, zIndex: nextLayer?.() }
+  }
+
+  function show(position?: Position) {
+    hideAllExcept(self)
+    layMasker()
+    if (position) moveTo(position)
+    else style.value = { ...style.value, zIndex: nextLayer?.() }
+    visible.value = true
+  }
+
+  function hide() {
+    visible.value = false
+    removeMasker()
+  }
+
+  /** Takes the clicks, so that they reach nothing underneath. */
+  function layMasker() {
+    removeMasker()
+    masker = document.createElement('div')
+    masker.className = 'v-contextmenu-modal'
+    if (nextLayer) masker.style.zIndex = String(nextLayer())
+    masker.addEventListener('contextmenu', (event) => {
+      event.preventDefault()
+      hide()
+    })
+    document.body.append(masker)
+  }
+
+  function removeMasker() {
+    masker?.remove()
+    masker = undefined
+  }
+
+  function clickBody({ target }: MouseEvent) {
+    const isInside = element.value?.contains(target as Node)
+    const isOnOpener = props.eventType === 'click' && isOnReference(target as Node)
+    if (!isInside && !isOnOpener) visible.value = false
+    removeMasker()
+  }
+
+  watch(visible, (isVisible, _, onEnd) => {
+    emit(isVisible ? 'show' : 'hide', instance.proxy)
+    if (!isVisible) return
+    const stopKeys = followKeys(element.value!, hide)
+    // Not before the event that opened the menu has gone its way: it would close it.
+    const clicks = setTimeout(() => document.body.addEventListener('click', clickBody))
+    onEnd(() => {
+      stopKeys()
+      clearTimeout(clicks)
+      document.body.removeEventListener('click', clickBody)
+    })
+  })
+
+  useEventListener(window, 'resize', () => props.autoClose && hide())
+
+  const self: RegisteredMenu = { hide }
+  const key = ref<MenuKey>(instance.uid)
+  /** The directive names the menu after the element that it binds, and the registry has to know. */
+  const $contextmenuId = computed({
+    get: () => key.value,
+    set(next) {
+      unregister(key.value, self)
+      key.value = next
+      $$VContextmenu.set(next, self)
+    },
+  })
+
+  onMounted(() => $$VContextmenu.set(key.value, self))
+  onBeforeUnmount(() => {
+    unregister(key.value, self)
+    removeMasker()
+    for (const reference of [...references]) removeRef(reference)
+  })
+
+  provide(menuOfEntry, self)
+
+  const exposed = { $contextmenuId, addRef, removeRef, open, show, hide, hideAll: () => hideAllExcept() }
+  return { visible, style, exposed }
+}

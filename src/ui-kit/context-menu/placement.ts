@@ -1,0 +1,43 @@
+/** Where menus open: beside the pointer, or a submenu beside its entry, and always inside the window. */
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** In the window, and on the page, which may be scrolled. */
+export interface Pointer {
+  clientX: number
+  clientY: number
+  pageX: number
+  pageY: number
+}
+
+/** The menu's top left corner on the page. Right-to-left menus open to the left of the pointer. */
+export function placeMenu(pointer: Pointer, menu: Size, view: Size, isRtl: boolean): { top: number; left: number } {
+  const opensUp = menu.height + pointer.clientY >= view.height
+  const opensLeft = isRtl ? pointer.clientX > menu.width : menu.width + pointer.clientX >= view.width
+  return {
+    top: pointer.pageY - (opensUp ? menu.height : 0),
+    left: pointer.pageX - (opensLeft ? menu.width : 0),
+  }
+}
+
+export interface SubmenuPlace {
+  /** Style classes of the nested menu. */
+  classes: ['left' | 'right', 'top' | 'bottom']
+  style?: { bottom: string }
+}
+
+/** From the entry's bottom edge to that of the menu around it. */
+const MENU_PADDING = 6
+/** Kept free at the top of the window. */
+const TOP_MARGIN = 46
+
+export function placeSubmenu(entry: DOMRectReadOnly, menu: Size, view: Size, isRtl: boolean): SubmenuPlace {
+  const opensLeft = isRtl ? entry.left > menu.width : entry.right + menu.width >= view.width
+  const side = opensLeft ? 'left' : 'right'
+  if (entry.bottom + menu.height < view.height) return { classes: [side, 'top'] }
+  const excess = Math.max(0, menu.height - entry.bottom + TOP_MARGIN)
+  return { classes: [side, 'bottom'], style: { bottom: `${-MENU_PADDING - excess}px` } }
+}
