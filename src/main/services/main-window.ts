@@ -1,17 +1,23 @@
 /** The main window as the services use it. The core hands it in each time its page is mounted. */
 import type { PageHandle } from '@/platform/main/channels'
 import type { AppWindow } from '@/platform/main/windows'
+import { relayWindowEvents } from './window-events'
 
 /** How long the raised window stays above all others: long enough for the system to bring it forward. */
 const ON_TOP_MS = 100
 
-type ServedWindow = Pick<AppWindow, 'isDestroyed' | 'isMinimized' | 'restore' | 'show' | 'setLooks' | 'focus'> & {
+type ServedWindow = Pick<
+  AppWindow,
+  'on' | 'isDestroyed' | 'isMinimized' | 'restore' | 'show' | 'setLooks' | 'focus'
+> & {
   readonly page: PageHandle
 }
 
 let mounted: ServedWindow | undefined
 
 export function useMainWindow(window: ServedWindow | undefined) {
+  // A page that was loaded anew has the same window.
+  if (window && window !== mounted) relayWindowEvents(window)
   mounted = window
 }
 

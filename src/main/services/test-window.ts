@@ -25,6 +25,7 @@ export function openTestWindow() {
     tell(channel: string, ...args: unknown[]) {
       deliver(page, channel, args)
     },
+    on: () => window as never,
     isDestroyed: () => false,
     isMinimized: () => true,
     restore: () => void raised.push('restore'),

@@ -22,6 +22,7 @@ import { createDisconnectPromptWindow, relayToNotificationWindows } from '../win
 import { shown } from '@/platform/main/shown'
 import { createWindow } from '../windows/main-window'
 import { displayMetricsChanged, noteUsableHeight } from '../windows/display-zoom'
+import { startServices } from '../services/start'
 import { startTamberlin, getLiveBroadcastSoftwares } from '../services/tools/mirroring-tools'
 import type { StartSwitches } from './command-line'
 import { noteConnectionRequest } from './connection-request'
@@ -77,6 +78,7 @@ export async function onReady() {
   reportPowerEvents()
   onWindowMounted()
   const opened = createWindow()
+  startServices()
   shown.menu = getMenuTemplate()
   setTimeout(() => {
     initTray()

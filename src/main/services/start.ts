@@ -1,0 +1,16 @@
+/** Starts what runs beside the windows from the beginning. The local server follows when the main page is mounted. */
+import { addBridges } from '../bridge/dispatcher'
+import { ApplicationMananger } from './helper-hub'
+import { DunmereServiceSDKProcessMain } from './launchers/helper-programs'
+import { syncBridge } from './sync/sync-bridge'
+import { SyncServiceManager } from './sync/sync-client'
+import { answerServiceQuestions } from './windows-services'
+
+export function startServices() {
+  addBridges('common', syncBridge)
+  answerServiceQuestions()
+  // Made now, they hear the page from its first packet and command on.
+  ApplicationMananger.getInstance()
+  SyncServiceManager.getInstance()
+  DunmereServiceSDKProcessMain.getInstance().launchWorkerProcess()
+}
