@@ -7,8 +7,8 @@ import { getDefaultLanguage, hasText, setLocale, t, texts } from './texts'
 beforeEach(() => useStorageBackend(memoryBackend()))
 afterEach(() => vi.restoreAllMocks())
 
-test('placeholders are filled by their number', () => {
-  setLocale('en_US')
+test('placeholders are filled by their number', async () => {
+  await setLocale('en_US')
   expect(t('home.pc-find-more-device', 'A', 'B')).toBe('B on A to find more devices')
   expect(t('home.device-unlock-try', 'Tablet')).toBe(
     'Your Tablet screen is locked. Unlock the Tablet screen and try again.',
@@ -18,15 +18,15 @@ test('placeholders are filled by their number', () => {
   expect(t('home.dian-nao-yi-duan-kai-lian-jie', '{0} $& {1}')).toBe('Disconnected from {0} $& {1}')
 })
 
-test('a language without texts shows the English ones', () => {
-  setLocale('fr_FR')
+test('a language without texts shows the English ones', async () => {
+  await setLocale('fr_FR')
   expect(t('home.qu-xiao')).toBe('Cancel')
   expect(hasText('home.setDigFeedBackListLabel6')).toBe(true)
   expect(hasText('home.setDigFeedBackListLabel1')).toBe(false)
 })
 
 test('what is shown follows a switch of the language, links inside sentences included', async () => {
-  setLocale('en_US')
+  await setLocale('en_US')
   const link = () => h('a', t('home.open-ble'))
   const page = document.createElement('div')
   const app = createApp({
@@ -36,7 +36,8 @@ test('what is shown follows a switch of the language, links inside sentences inc
   })
   app.use(texts).mount(page)
   expect(page.innerHTML).toContain('OK<a>Turn on Bluetooth</a> on PC to find more devices')
-  setLocale('zh_CN')
+  void setLocale('ar_EG')
+  await setLocale('zh_CN')
   await nextTick()
   expect(page.innerHTML).toContain('确定PC<a>打开蓝牙</a>可发现更多设备')
   app.unmount()

@@ -1,10 +1,10 @@
 /**
  * The page's texts: `t('home.que-ding')` in scripts, `$t('home.que-ding')` in templates. A text that is looked up while
- * something is shown or computed follows each switch of the language.
+ * something is shown or computed follows each switch of the language. A language is loaded when it is first shown.
  */
-import { computed, shallowRef, type Plugin } from 'vue'
-import type config from '../lang/en_US/config.json'
-import type home from '../lang/en_US/home.json'
+import { computed, shallowReactive, shallowRef, type Plugin } from 'vue'
+import config from '../lang/en_US/config.json'
+import home from '../lang/en_US/home.json'
 import { DEFAULT_LANGUAGE, isKnownLanguage } from './common/languages'
 import { Storage } from './common/storage'
 
@@ -13,15 +13,29 @@ type Pack = Readonly<Record<string, string>>
 /** Family and key. */
 export type TextKey = `config.${keyof typeof config}` | `home.${keyof typeof home}`
 
-const packs = import.meta.glob<Pack>('../lang/*/*.json', { eager: true, import: 'default' })
+const files = import.meta.glob<Pack>(['../lang/*/*.json', '!../lang/en_US/*'], { import: 'default' })
+
+/** By language and family. English is always there: it stands in for whatever another language lacks. */
+const packs = shallowReactive<Record<string, Pack | undefined>>({ 'en_US/config': config, 'en_US/home': home })
 
 const chosen = shallowRef<string>()
 
 /** The active language. It is first asked for when the first text is, which is after the page's `Storage` is there. */
 export const locale = computed(() => chosen.value ?? getDefaultLanguage())
 
-export function setLocale(region: string) {
-  chosen.value = region
+/** Fetches what the language needs to be shown. Until then a page shows English. */
+export async function loadTexts(region = locale.value) {
+  const load = async (pack: string) => (packs[pack] ??= await files[`../lang/${pack}.json`]?.())
+  await Promise.all([load(`${region}/config`), load(`${region}/home`)])
+}
+
+let latest: string | undefined
+
+/** Shows the language once its texts are there; of several calls the last one counts. */
+export async function setLocale(region: string) {
+  latest = region
+  await loadTexts(region)
+  if (region === latest) chosen.value = region
 }
 
 /** The text in the active language, else in English, with {0}, {1}, {2} replaced by the arguments. */
@@ -39,7 +53,7 @@ export function cutText(key: TextKey): string[] {
 function find(region: string, key: string): string | undefined {
   const [family, name] = key.split('.')
   // An empty text counts as none.
-  return packs[`../lang/${region}/${family}.json`]?.[name!] || undefined
+  return packs[`${region}/${family}`]?.[name!] || undefined
 }
 
 /** For keys that are put together from an answer of a server: whether there is a text. */
@@ -65,6 +79,7 @@ export function getLocale(): string {
 export const texts: Plugin = {
   install(app) {
     app.config.globalProperties.$t = t
+    void loadTexts()
   },
 }
 
