@@ -2,8 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
-import { ApiConfig } from '@/data/api-config'
-import { ApiBase, type ApiRequest } from '@/data/api-base'
+import type { ApiBase, ApiRequest } from '@/data/api-base'
 import type { LoginRecord, StoredUser, UserDetail, UserInfo } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
 import { apiModuleEnum } from '@/data/common/database-calls'
@@ -15,14 +14,19 @@ export interface ServerConfig {
   config: string
 }
 
-let gateway: ApiBase | undefined
+let gateway: Promise<ApiBase> | undefined
 
-function call<T>(options: ApiRequest): Promise<T> {
-  if (!gateway) {
-    gateway = new ApiBase(ApiConfig.getInstance().currentRuntimeConfig.gatewayServer)
-    gateway.module = apiModuleEnum.FRAMEWORK_MODULE
-  }
-  return gateway.requestBranch<T>(options)
+/** The stores are there before the first screen, which has no need of the HTTP client below them. */
+async function openGateway(): Promise<ApiBase> {
+  const [{ ApiBase }, { ApiConfig }] = await Promise.all([import('@/data/api-base'), import('@/data/api-config')])
+  const api = new ApiBase(ApiConfig.getInstance().currentRuntimeConfig.gatewayServer)
+  api.module = apiModuleEnum.FRAMEWORK_MODULE
+  return api
+}
+
+async function call<T>(options: ApiRequest): Promise<T> {
+  gateway ??= openGateway()
+  return (await gateway).requestBranch<T>(options)
 }
 
 /** Runs in the common database; the web build asks the server. */
