@@ -21,12 +21,13 @@ export class Program {
   page!: Page
   readonly exited: Promise<number | null>
   output = ''
+  readonly child: ChildProcess
+  readonly data: string
   private lastQuestion = 0
 
-  private constructor(
-    readonly child: ChildProcess,
-    readonly data: string,
-  ) {
+  private constructor(child: ChildProcess, data: string) {
+    this.child = child
+    this.data = data
     child.stdout?.on('data', (text) => (this.output += text))
     child.stderr?.on('data', (text) => (this.output += text))
     this.exited = new Promise((done) => child.once('exit', done))
@@ -50,12 +51,18 @@ export class Program {
     const portFile = join(options.data ?? '', 'halvorn', 'browser', 'DevToolsActivePort')
     if (options.data) rmSync(portFile, { force: true })
     const program = Program.run({ ...options, switches: ['--remote-debugging-port=0', ...(options.switches ?? [])] })
-    const mounted = program.log().split('WINDOW_MOUNTED').length
-    await until(() => program.log().split('WINDOW_MOUNTED').length > mounted, `the main window; the program said: ${program.output}`)
+    await program.mounted()
     const [port] = readFileSync(join(program.data, 'halvorn', 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
     program.browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
     program.page = (await program.browser.pages()).find((page) => page.url().includes('/index.html'))!
     return program
+  }
+
+  /** Waits for the main window's page. An earlier run with the same data may have left its own lines in the log. */
+  async mounted() {
+    const times = () => this.log().split('WINDOW_MOUNTED').length
+    const before = times()
+    await until(() => times() > before, `the main window; the program said: ${this.output}`)
   }
 
   /** The main process's log. */
@@ -92,10 +99,15 @@ export class Program {
     })
   }
 
-  async stop() {
+  /** Ends the program and leaves its data for a later start. */
+  async end() {
     await this.browser?.disconnect()
     this.child.kill()
     await this.exited
+  }
+
+  async stop() {
+    await this.end()
     rmSync(this.data, { recursive: true, force: true, maxRetries: 5 })
   }
 }

@@ -1,6 +1,6 @@
 /**
  * Lets the program that started this one with a message channel, a test, read and click what is shown outside the
- * windows: `{ id, path: ['tray', 'menu', 1, 'click'] }` calls that function, any other path gives the value.
+ * windows, and measure the process: `{ id, path: ['tray', 'menu', 1, 'click'] }` calls that function, any other path gives the value.
  */
 import { displays } from './displays'
 import { power } from './power'
@@ -14,7 +14,7 @@ interface Question {
 
 export function answerTests() {
   if (!process.send) return
-  const surfaces = { shown, power, displays }
+  const surfaces = { shown, power, displays, memory: process.memoryUsage.rss, processorTime: process.cpuUsage }
   process.on('message', async ({ id, path, args = [] }: Question) => {
     let owner: unknown
     let value: unknown = surfaces
