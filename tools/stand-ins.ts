@@ -9,10 +9,17 @@ const STAND_INS = [
   { program: 'phone.ts', port: 21380 },
   { program: 'adb.ts', port: 5037 },
   { program: 'sync-service.ts', port: 9996 },
+  { program: 'cloud.ts', port: 18080 },
 ]
 
 /** Plays every native helper program that isn't installed; the main process starts it. */
-export const HELPER_PROGRAM = resolve('stand-ins/helper-program.ts')
+const HELPER_PROGRAM = resolve('stand-ins/helper-program.ts')
+
+/** What the main process needs to know to reach them. */
+export const standInSettings = {
+  TOLVANE_HELPER_STAND_IN: HELPER_PROGRAM,
+  TOLVANE_CLOUD_STAND_IN: 'http://127.0.0.1:18080',
+}
 
 const PROBE_MS = 300
 

@@ -1,11 +1,11 @@
 // `npm start`: builds what has changed, starts stand-ins for what doesn't answer, and runs the program.
 import { spawn } from 'node:child_process'
 import './build.ts'
-import { HELPER_PROGRAM, startStandIns } from './stand-ins.ts'
+import { standInSettings, startStandIns } from './stand-ins.ts'
 
 const hasStandIns = process.env.TOLVANE_STAND_INS !== 'off'
 const standIns = hasStandIns ? await startStandIns() : []
-const env = { ...process.env, ...(hasStandIns && { TOLVANE_HELPER_STAND_IN: HELPER_PROGRAM }) }
+const env = { ...process.env, ...(hasStandIns && standInSettings) }
 const switches = process.argv.slice(2)
 
 const program = spawn(process.execPath, ['dist/main/index.js', ...switches], { stdio: 'inherit', env })

@@ -7,6 +7,7 @@ import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
 import { decode, encode } from '../../common/wire'
 import { answerQuestion, type PageHandle } from '../channels'
+import { reachableAddress } from '../cloud-address'
 import { localFile } from '../local-files'
 import { OWN_ORIGIN } from '../windows'
 import type { DevtoolsSession } from './devtools-pipe'
@@ -108,7 +109,7 @@ function passOn(session: DevtoolsSession, { requestId, request, responseStatusCo
       ],
     })
   }
-  if (!isAnswer) return session.send('Fetch.continueRequest', { requestId })
+  if (!isAnswer) return session.send('Fetch.continueRequest', { requestId, url: reachableAddress(request.url) })
   const others = (responseHeaders ?? []).filter(({ name }) => !/^access-control-(allow|expose)/i.test(name))
   return session.send('Fetch.continueResponse', {
     requestId,
