@@ -1,5 +1,6 @@
 /** `OsUtil`: what a page's connection code needs to know about this computer. The main process finds it out. */
 import { isWeb } from '@/base/common/build'
+import { programFacts } from '@/base/program'
 import { lookUp, send } from '@/platform/channels'
 import type { ComputerFacts } from './common/main-channels'
 import { logFrom } from './log'
@@ -29,7 +30,7 @@ export const OsUtil = {
     return logged('getPlatformInfo', lookUp('computer/facts') ?? null)
   },
 
-  isMac: () => OsUtil.getPlatformInfo()?.platform === 'darwin',
+  isMac: () => programFacts().platform === 'darwin',
 
   /** Has the name read again; `getHostName` gives it some moments later. */
   queryHostName() {

@@ -227,7 +227,7 @@ function fillRecord(options: ConnectDeviceOptions, port: number) {
   mobileDevice.isSilenceConnect = options.isSilenceConnect ?? false
   const record = Object.assign(mobileDevice.device, {
     connectFlag,
-    adb_serial_id: options.deviceId,
+    adb_serial_id: options.deviceId ?? '',
     ip: options.mobileDeviceIp,
     mobileDeviceName: options.deviceName,
     quorAccount: options.quorAccount ?? '',
