@@ -3,9 +3,12 @@
  * imports it before any view, so that the kit's styles come first, and runs it once, before the root view is created.
  */
 import './styles.css'
-import type { App, Component } from 'vue'
+import { ElScrollbar } from 'element-plus/es/components/scrollbar/index.mjs'
+import { ElTooltip } from 'element-plus/es/components/tooltip/index.mjs'
+import { defineAsyncComponent, type App, type Component } from 'vue'
 import VButton from './basics/VButton.vue'
 import VEmpty from './basics/VEmpty.vue'
+import VLink from './basics/VLink.vue'
 import VList from './basics/VList.vue'
 import VListItem from './basics/VListItem.vue'
 import VListItem2 from './basics/VListItem2.vue'
@@ -14,22 +17,58 @@ import VNodata from './basics/VNodata.vue'
 import VSection from './basics/VSection.vue'
 import VTab from './basics/VTab.vue'
 import VTabPanel from './basics/VTabPanel.vue'
+import VBreadcrumb from './choice/VBreadcrumb.vue'
+import VCheckbox from './choice/VCheckbox.vue'
+import VCheckbox2 from './choice/VCheckbox2.vue'
+import VCheckboxGroup from './choice/VCheckboxGroup.vue'
+import VRadio from './choice/VRadio.vue'
+import VRadioGroup from './choice/VRadioGroup.vue'
+import VSelect from './choice/VSelect.vue'
+import './controls/controls.css'
+import VPopover from './controls/VPopover.vue'
+import VSwitch from './controls/VSwitch.vue'
+import VDialog from './dialogs/VDialog.vue'
+import VMessageBox from './dialogs/VMessageBox.vue'
+import { $message } from './feedback/message'
+import { autoscrollbar } from './helpers/autoscrollbar'
 import SvgIcon from './icons/SvgIcon.vue'
+import type { KitTags } from './tags'
+import { useTraceTask, type TraceTask } from './trace'
 
-const tags = {
+/** What no first screen shows is loaded when its tag first appears. */
+const tags: Record<keyof KitTags, Component> = {
   'svg-icon': SvgIcon,
+  'v-dialog': VDialog,
+  'v-popover': VPopover,
+  'v-slider': defineAsyncComponent(() => import('./controls/VSlider.vue')),
+  'v-scrollbar': ElScrollbar,
+  'v-switch': VSwitch,
   'v-list': VList,
   'v-list-item': VListItem,
   'v-list-item2': VListItem2,
   'v-button': VButton,
   'v-section': VSection,
+  'v-checkbox': VCheckbox,
+  'v-checkbox2': VCheckbox2,
+  'v-checkbox-group': VCheckboxGroup,
+  'v-link': VLink,
+  'v-select': VSelect,
+  'v-breadcrumb': VBreadcrumb,
   'v-tab': VTab,
   'v-tab-panel': VTabPanel,
+  'v-Calendar': defineAsyncComponent(() => import('./controls/VCalendar.vue')),
+  'v-radio': VRadio,
+  'v-radio-group': VRadioGroup,
   'v-loading': VLoading,
   'v-nodata': VNodata,
+  'v-message-box': VMessageBox,
   'v-empty': VEmpty,
+  'v-tooltip': ElTooltip,
 }
 
-export function uiKitRegistration(app: App) {
-  for (const [tag, component] of Object.entries<Component>(tags)) app.component(tag, component)
+export function uiKitRegistration(app: App, { traceTask }: { traceTask?: TraceTask } = {}) {
+  for (const [tag, component] of Object.entries(tags)) app.component(tag, component)
+  app.directive('autoscrollbar', autoscrollbar)
+  app.config.globalProperties.$message = $message
+  if (traceTask) useTraceTask(traceTask)
 }

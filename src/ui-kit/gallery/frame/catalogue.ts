@@ -19,7 +19,7 @@ export function isFound({ group, tag, use }: Entry): boolean {
 /** The latest events of the components on the page, newest first. */
 export const heard = ref<readonly string[]>([])
 
-const SHOWN_EVENTS = 4
+const SHOWN_EVENTS = 8
 
 /** For the event listeners of examples: `@change="hear('change', $event)"`. */
 export function hear(event: string, ...payload: unknown[]) {

@@ -6,6 +6,8 @@ import type { InlineConfig } from 'vite'
 export function galleryConfig(outDir?: string): InlineConfig {
   return {
     configFile: false,
+    // So that the built page also opens as a file.
+    base: './',
     root: fileURLToPath(new URL('..', import.meta.url)),
     resolve: { alias: { '@': fileURLToPath(new URL('../../..', import.meta.url)) } },
     plugins: [vue()],

@@ -1,0 +1,23 @@
+/** What a dialog stands on that is opened by a call: its visibility, `open` and `close`. The settings dialog does. */
+import { ref } from 'vue'
+
+export interface DialogCallbacks {
+  onOk?: () => void
+  onCancel?: () => void
+}
+
+export function useDialogBase({ onOk, onCancel }: DialogCallbacks = {}) {
+  const visible = ref(false)
+
+  async function open() {
+    onOk?.()
+    visible.value = true
+  }
+
+  async function close() {
+    onCancel?.()
+    visible.value = false
+  }
+
+  return { visible, open, close }
+}

@@ -1,0 +1,69 @@
+/**
+ * `$message`: toasts. The same text doesn't come again within three seconds. Templates have it by name, scripts import
+ * it from here.
+ */
+import { ElMessage } from 'element-plus/es/components/message/index.mjs'
+import './message.css'
+
+export type ToastType = 'success' | 'warning' | 'info' | 'error'
+
+export interface Toast {
+  message: string
+  type?: ToastType
+  /** In milliseconds. */
+  duration?: number
+  customClass?: string
+}
+
+const REPEAT_MS = 3000
+
+let previous: string | undefined
+let isFirst = true
+/** The text that is dropped when it comes again, until the window closes. */
+let shownInWindow: string | undefined
+let windowTimer: ReturnType<typeof setTimeout> | undefined
+
+function closeWindow() {
+  clearTimeout(windowTimer)
+  windowTimer = undefined
+  shownInWindow = undefined
+}
+
+/** The page's first toast opens no window: its first repeat is still shown. */
+function isRepeat(text: string): boolean {
+  if (text !== previous) closeWindow()
+  previous = text
+  if (isFirst) {
+    isFirst = false
+    return false
+  }
+  if (text === shownInWindow) return true
+  shownInWindow = text
+  windowTimer ??= setTimeout(closeWindow, REPEAT_MS)
+  return false
+}
+
+export function $message(toast: Toast) {
+  if (!isRepeat(toast.message)) ElMessage({ ...toast })
+}
+
+const typed = (type: ToastType) => (message: string) => $message({ message, type })
+
+$message.success = typed('success')
+$message.warning = typed('warning')
+$message.info = typed('info')
+$message.error = typed('error')
+/** Closes every toast. */
+$message.closeAll = () => ElMessage.closeAll()
+
+/** `$soleMessage`: closes every toast and shows this one. */
+export function showToast(message: string, type: ToastType = 'error', duration = 3000) {
+  ElMessage.closeAll()
+  ElMessage({ message, type, duration })
+}
+
+declare module 'vue' {
+  interface ComponentCustomProperties {
+    $message: typeof $message
+  }
+}

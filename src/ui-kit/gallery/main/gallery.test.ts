@@ -1,0 +1,167 @@
+/** Opens the built gallery in Chromium and uses the components as their users do. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { launch, type Browser, type Page } from 'puppeteer-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { findBrowser } from '@/platform/main/chromium/find-browser'
+import { galleryConfig } from './vite-config'
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000 })
+
+let folder: string
+let browser: Browser
+let page: Page
+const errors: string[] = []
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'gallery-'))
+  await build(galleryConfig(folder))
+  browser = await launch({
+    executablePath: findBrowser(),
+    args: ['--no-sandbox', '--allow-file-access-from-files'],
+    defaultViewport: { width: 1280, height: 900 },
+  })
+})
+
+afterAll(async () => {
+  await browser?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await page?.close()
+  page = await browser.newPage()
+  page.on('pageerror', (error) => errors.push(String(error)))
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
+  await page.goto(pathToFileURL(join(folder, 'index.html')).href)
+})
+
+/** The element in the named example of a tag. */
+const find = (tag: string, example: string, selector: string) =>
+  page.locator(`[id="${tag}"] [data-example^="${example}"] ${selector}`)
+
+/** The latest events, oldest first. */
+const heard = () =>
+  page.$$eval('[aria-label="Latest events"] li', (lines) => lines.map((line) => line.textContent).toReversed())
+
+const isVisible = (selector: string) =>
+  page.$$eval(selector, (found) => found.some((element) => element.checkVisibility({ visibilityProperty: true })))
+
+test('shows every registered tag, without an error', async () => {
+  const missing = await page.$eval('#app', (root) => {
+    const tags = Object.keys(root.__vue_app__._context.components).filter((name) => /^[a-z]/.test(name))
+    const texts = [...root.querySelectorAll('article header > *')].map((text) => text.textContent).join(' ')
+    const words = new Set(texts.split(/[^\w-]+/))
+    return tags.filter((tag) => !words.has(tag))
+  })
+  expect(missing).toEqual([])
+  expect(errors).toEqual([])
+})
+
+test.each([
+  ['English', 'en_US'],
+  ['Arabic', 'ar_EG'],
+])('in %s no text of 300 characters makes the page wider', async (_, region) => {
+  await page.select('aside select', region)
+  const beyond = await page.$eval('html', (html) => html.scrollWidth - html.clientWidth)
+  expect(beyond).toBe(0)
+})
+
+test('v-select reports the chosen value as text, then as a number where it is one', async () => {
+  const choose = async (label: string) => {
+    await find('v-select', 'field', 'button').click()
+    await page.locator(`[role="option"]::-p-text(${label})`).click()
+  }
+  await choose('Sharp')
+  await choose('No preference')
+  expect(await heard()).toEqual([
+    ...['show true', 'input "3"', 'change 3', 'show false'],
+    ...['show true', 'input ""', 'change ""', 'show false'],
+  ])
+  expect(
+    await find('v-select', 'field', 'button')
+      .map((field) => field.textContent.trim())
+      .wait(),
+  ).toBe('No preference')
+})
+
+test('v-select searches 10,000 options by mouse and keyboard', async () => {
+  const field = find('v-select', '10,000', '.select__field')
+  const labels = () => page.$$eval('[role="option"]', (lines) => lines.map((line) => line.textContent.trim()))
+
+  await field.click()
+  await page.$eval('.select-list', (list) => (list.scrollTop = list.scrollHeight))
+  await page.locator('[role="option"]::-p-text(Cairo 10000)').wait()
+  await page.keyboard.type('cairo')
+  expect(await labels()).toEqual([])
+  // The icon in the search is its own: it empties the search and leaves the list open.
+  await page.locator('[data-own-click]').click()
+  await page.keyboard.type('Cairo 999')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await heard()).toContain('change 9992')
+
+  await field.click()
+  await page.locator('h1').click()
+  await expect.poll(() => isVisible('[role="option"]')).toBe(false)
+})
+
+test('a checkbox group keeps the order of the clicks, and every box shows its list', async () => {
+  const tick = (example: string, label: string) => find('v-checkbox-group', example, `::-p-text(${label})`).click()
+  await tick('row', 'Monday')
+  await tick('row', 'Tuesday')
+  await tick('vertical', 'Monday')
+  const row = '[id="v-checkbox-group"] [data-example^="row"]'
+  expect(await page.$eval(`${row} figcaption`, (caption) => caption.textContent)).toBe('row: we, tu, mo')
+  expect(await page.$$eval(`${row} [aria-checked="true"]`, (boxes) => boxes.length)).toBe(3)
+})
+
+test('radio buttons follow the arrow keys and their owner; one that looks disabled can be chosen', async () => {
+  await find('v-radio-group', 'row', '::-p-text(Smooth)').click()
+  await page.keyboard.press('ArrowRight')
+  await find('v-radio-group', 'row', '::-p-text(Sharp)').click()
+  await find('v-radio-group', 'row', '::-p-text(Sharp)').click()
+  expect(await heard()).toEqual(['change 1', 'change 2', 'change 3'])
+})
+
+test('a tab strip switches when its owner follows the click, and walks with the arrow keys', async () => {
+  await find('v-tab', 'tabs', '::-p-text(By cable)').click()
+  expect(await isVisible('::-p-text(Plug the phone in.)')).toBe(true)
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Enter')
+  expect(await heard()).toEqual(['on-click "first"', 'on-click "second"'])
+  await expect.poll(() => isVisible('::-p-text(Plug the phone in.)')).toBe(false)
+})
+
+test('a message box confirms on Enter, cancels with Enter on its cancel button, and stays on Escape', async () => {
+  const open = () => find('v-message-box', 'question', 'button').click()
+  const box = '.message-box'
+  await open()
+  await page.keyboard.press('Escape')
+  expect(await isVisible(box)).toBe(true)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => isVisible(box)).toBe(false)
+  expect(await heard()).toEqual(['confirm "record 7"'])
+
+  await open()
+  await page.focus(`${box} .message-box__buttons > :last-child`)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => isVisible(box)).toBe(false)
+  expect(await heard()).toEqual(['confirm "record 7"'])
+})
+
+test('the confirm dialog answers Enter only as the first key after it was opened', async () => {
+  const ask = () => find('$confirm', 'three', 'button').click()
+  await ask()
+  await page.keyboard.press('Enter')
+  expect(await heard()).toEqual(['answer "yes"'])
+  await ask()
+  await page.keyboard.press('a')
+  await page.keyboard.press('Enter')
+  expect(await isVisible('.confirm-dialog')).toBe(true)
+  await page.locator('.confirm-dialog ::-p-text(Later)').click()
+  expect(await heard()).toEqual(['answer "yes"', 'answer "later"'])
+})

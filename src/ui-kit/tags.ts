@@ -1,0 +1,37 @@
+/** The kit's tags with their components, for the type checker: a template that misuses one doesn't compile. */
+import type { ElScrollbar } from 'element-plus/es/components/scrollbar/index.mjs'
+import type { ElTooltip } from 'element-plus/es/components/tooltip/index.mjs'
+
+export interface KitTags {
+  'svg-icon': typeof import('./icons/SvgIcon.vue').default
+  'v-dialog': typeof import('./dialogs/VDialog.vue').default
+  'v-popover': typeof import('./controls/VPopover.vue').default
+  'v-slider': typeof import('./controls/VSlider.vue').default
+  'v-scrollbar': typeof ElScrollbar
+  'v-switch': typeof import('./controls/VSwitch.vue').default
+  'v-list': typeof import('./basics/VList.vue').default
+  'v-list-item': typeof import('./basics/VListItem.vue').default
+  'v-list-item2': typeof import('./basics/VListItem2.vue').default
+  'v-button': typeof import('./basics/VButton.vue').default
+  'v-section': typeof import('./basics/VSection.vue').default
+  'v-checkbox': typeof import('./choice/VCheckbox.vue').default
+  'v-checkbox2': typeof import('./choice/VCheckbox2.vue').default
+  'v-checkbox-group': typeof import('./choice/VCheckboxGroup.vue').default
+  'v-link': typeof import('./basics/VLink.vue').default
+  'v-select': typeof import('./choice/VSelect.vue').default
+  'v-breadcrumb': typeof import('./choice/VBreadcrumb.vue').default
+  'v-tab': typeof import('./basics/VTab.vue').default
+  'v-tab-panel': typeof import('./basics/VTabPanel.vue').default
+  'v-Calendar': typeof import('./controls/VCalendar.vue').default
+  'v-radio': typeof import('./choice/VRadio.vue').default
+  'v-radio-group': typeof import('./choice/VRadioGroup.vue').default
+  'v-loading': typeof import('./basics/VLoading.vue').default
+  'v-nodata': typeof import('./basics/VNodata.vue').default
+  'v-message-box': typeof import('./dialogs/VMessageBox.vue').default
+  'v-empty': typeof import('./basics/VEmpty.vue').default
+  'v-tooltip': typeof ElTooltip
+}
+
+declare module 'vue' {
+  interface GlobalComponents extends KitTags {}
+}
