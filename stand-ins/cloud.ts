@@ -14,6 +14,7 @@ import {
 } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { openControl, type Commands } from './control-route.ts'
+import { LAPSED, QrGateway, TOO_MANY_REFRESHES } from './qr-gateway.ts'
 
 export const CLOUD_PORT = 18_080
 
@@ -34,6 +35,8 @@ export const cloudAnswers = {
   unauthorized: { status: 401, body: { code: 401, msg: 'token expired' } },
   full: { body: { code: 23_000, msg: 'cloud space full' } },
   refused: { body: { code: 10_001, msg: 'refused' } },
+  'too-many-refreshes': { body: { code: TOO_MANY_REFRESHES, msg: 'too many refreshes' } },
+  'gateway-timeout': { status: 504, body: 'Gateway Timeout' },
   broken: { status: 500, body: 'Internal Server Error' },
   html: { body: '<!doctype html><title>Sign in to the network</title>' },
   rubbish: { body: '{"code":0,"da' },
@@ -52,7 +55,15 @@ export interface CloudAnswer {
 
 type Route = (request: CloudRequest, cloud: StandInCloud) => unknown
 
-const SCAN_TICKET_MS = 60_000
+/** Thrown by a route that has no data to give: the reply's code. */
+class Refusal extends Error {
+  readonly code: number
+
+  constructor(code: number, message: string) {
+    super(message)
+    this.code = code
+  }
+}
 
 /** Each gives the reply's data. */
 const routes: Record<string, Route> = {
@@ -63,7 +74,12 @@ const routes: Record<string, Route> = {
   '/account/getConfig': (_, cloud) => ({ config: cloud.config }),
   '/account/saveConfig': ({ body }, cloud) => void (cloud.config = (body as { config: string }).config),
   '/account/initAppConfig': () => undefined,
-  '/scan/sid': () => ({ sid: randomUUID(), timeout: SCAN_TICKET_MS }),
+  '/scan/sid': (_, { qrGateway }) => qrGateway.takeTicket(),
+  async '/scan/getPhone'({ body }, { qrGateway }) {
+    const phone = await qrGateway.waitForPhone((body as { sid: string }).sid)
+    if (!phone) throw new Refusal(LAPSED, 'not scanned')
+    return phone
+  },
   '/dict/single': () => [
     { id: 1, name: 'Connection' },
     { id: 2, name: 'Screen mirroring' },
@@ -87,6 +103,7 @@ export class StandInCloud {
   cookies = { quor_account_cookie_pexo_openid: 'ann', quor_account_cookie_pexo_quortoken: 'stand-in-token' }
   /** The account's settings in the web build: a JSON text. */
   config = ''
+  readonly qrGateway = new QrGateway()
   readonly #told = new Map<string, CloudAnswer[]>()
   #server: Server | undefined
 
@@ -116,7 +133,7 @@ export class StandInCloud {
     if (incoming.method === 'OPTIONS') return response.writeHead(204).end()
     const request = await read(incoming)
     this.requests.push(request)
-    const answer = this.#told.get(request.path)?.shift() ?? this.#usual(request)
+    const answer = this.#told.get(request.path)?.shift() ?? (await this.#usual(request))
     if (answer.status === -1) return incoming.socket.destroy()
     if (!('body' in answer)) return
     const isText = typeof answer.body === 'string'
@@ -125,10 +142,15 @@ export class StandInCloud {
     response.end(isText ? answer.body : JSON.stringify(answer.body))
   }
 
-  #usual(request: CloudRequest): CloudAnswer {
+  async #usual(request: CloudRequest): Promise<CloudAnswer> {
     const route = Object.hasOwn(routes, request.path) ? routes[request.path] : undefined
     if (!route) return { status: 404, body: 'Not Found' }
-    return { body: { code: 0, data: route(request, this), msg: '' } }
+    try {
+      return { body: { code: 0, data: await route(request, this), msg: '' } }
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      return { body: { code: error.code, msg: error.message } }
+    }
   }
 }
 
@@ -161,6 +183,8 @@ function cloudCommands(cloud: StandInCloud): Commands {
       if (!answer) throw new Error(`Answers: ${Object.keys(cloudAnswers).join(', ')}`)
       cloud.tell(path, answer)
     },
+    /** A phone scans the QR code that is shown; by its name or address when there are several. */
+    scan: (phone) => cloud.qrGateway.scanWith(phone),
     stop: () => cloud.stop(),
     start: () => cloud.start(),
     state: () => ({ requests: cloud.requests.slice(-20) }),

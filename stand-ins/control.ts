@@ -8,6 +8,7 @@ const helpers = Object.entries(helperPrograms).map(([name, { controlPort }]) => 
 const ports: Record<string, number> = {
   phone: 21379,
   'sync-service': 9995,
+  'connect-service': 9196,
   cloud: 18079,
   ...Object.fromEntries(helpers),
 }

@@ -9,6 +9,7 @@ const STAND_INS = [
   { program: 'phone.ts', port: 21380 },
   { program: 'adb.ts', port: 5037 },
   { program: 'sync-service.ts', port: 9996 },
+  { program: 'connect-service.ts', port: 9197 },
   { program: 'cloud.ts', port: 18080 },
 ]
 
