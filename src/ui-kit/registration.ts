@@ -24,6 +24,8 @@ import VCheckboxGroup from './choice/VCheckboxGroup.vue'
 import VRadio from './choice/VRadio.vue'
 import VRadioGroup from './choice/VRadioGroup.vue'
 import VSelect from './choice/VSelect.vue'
+import PopupWrapper from './context-menu/PopupWrapper.vue'
+import VPopContextmenu from './context-menu/VPopContextmenu.vue'
 import './controls/controls.css'
 import VPopover from './controls/VPopover.vue'
 import VSwitch from './controls/VSwitch.vue'
@@ -43,6 +45,7 @@ const tags: Record<keyof KitTags, Component> = {
   'v-slider': defineAsyncComponent(() => import('./controls/VSlider.vue')),
   'v-scrollbar': ElScrollbar,
   'v-switch': VSwitch,
+  'v-date-time-picker': defineAsyncComponent(() => import('./date-time/VDateTimePicker.vue')),
   'v-list': VList,
   'v-list-item': VListItem,
   'v-list-item2': VListItem2,
@@ -64,6 +67,8 @@ const tags: Record<keyof KitTags, Component> = {
   'v-message-box': VMessageBox,
   'v-empty': VEmpty,
   'v-tooltip': ElTooltip,
+  'v-pop-contextmenu': VPopContextmenu,
+  'popup-wrapper': PopupWrapper,
 }
 
 export function uiKitRegistration(app: App, { traceTask }: { traceTask?: TraceTask } = {}) {

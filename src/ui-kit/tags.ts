@@ -9,6 +9,7 @@ export interface KitTags {
   'v-slider': typeof import('./controls/VSlider.vue').default
   'v-scrollbar': typeof ElScrollbar
   'v-switch': typeof import('./controls/VSwitch.vue').default
+  'v-date-time-picker': typeof import('./date-time/VDateTimePicker.vue').default
   'v-list': typeof import('./basics/VList.vue').default
   'v-list-item': typeof import('./basics/VListItem.vue').default
   'v-list-item2': typeof import('./basics/VListItem2.vue').default
@@ -30,8 +31,13 @@ export interface KitTags {
   'v-message-box': typeof import('./dialogs/VMessageBox.vue').default
   'v-empty': typeof import('./basics/VEmpty.vue').default
   'v-tooltip': typeof ElTooltip
+  'v-pop-contextmenu': typeof import('./context-menu/VPopContextmenu.vue').default
+  'popup-wrapper': typeof import('./context-menu/PopupWrapper.vue').default
 }
 
 declare module 'vue' {
   interface GlobalComponents extends KitTags {}
+  interface GlobalDirectives {
+    vAutoscrollbar: typeof import('./helpers/autoscrollbar').autoscrollbar
+  }
 }

@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const shown: string[] = []
+vi.mock('element-plus/es/components/message/index.mjs', () => ({
+  ElMessage: ({ message }: { message: string }) => shown.push(message),
+}))
+
+let send: (text: string) => void
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  shown.length = 0
+  // The rule remembers for the life of the page: each test has a page of its own.
+  vi.resetModules()
+  const { $message } = await import('./message')
+  send = (message) => $message({ message })
+})
+
+test("a repeated text is dropped for three seconds, but for the first repeat of the page's first text", () => {
+  for (let time = 0; time < 3; time++) send('a')
+  expect(shown).toEqual(['a', 'a'])
+
+  vi.advanceTimersByTime(2900)
+  send('a')
+  expect(shown).toHaveLength(2)
+
+  // Drops don't extend the three seconds.
+  vi.advanceTimersByTime(100)
+  send('a')
+  expect(shown).toHaveLength(3)
+})
+
+test('another text is shown at once and lets the one before it come again', () => {
+  for (const text of ['first', 'a', 'b', 'a', 'a']) send(text)
+  expect(shown).toEqual(['first', 'a', 'b', 'a'])
+})
