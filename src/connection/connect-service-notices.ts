@@ -1,7 +1,7 @@
 /** Short notices to the local connect service. Their answers are only logged, and so is a service that isn't there. */
-import axios from 'axios'
 import { frame, readFrame } from './common/local-framing'
 import { ConnectionConstants } from './common/ports-and-versions'
+import { httpClient } from './http-client'
 import { errorText, logFrom } from './log'
 
 const TIMEOUT_MS = 80_000
@@ -25,7 +25,9 @@ export function reportNfcConnectResult(code: 0 | -2 | -3, connSeq: string | numb
 async function notify(event: string, args: unknown[]) {
   try {
     const body = frame(JSON.stringify({ event, args }))
-    const { data } = await axios.post<string>(ConnectionConstants.DUNMERE_SERVER_URL, body, {
+    const { data } = await (
+      await httpClient()
+    ).post<string>(ConnectionConstants.DUNMERE_SERVER_URL, body, {
       timeout: TIMEOUT_MS,
       responseType: 'text',
     })

@@ -2,7 +2,7 @@
  * A request to a phone's own server. Some networks and security programs let one way of asking through and not another,
  * so each try goes three ways: the HTTP client, the page's fetch, and its old request object.
  */
-import axios from 'axios'
+import { httpClient } from './http-client'
 import { errorText, logFrom } from './log'
 
 export interface RequestOptions {
@@ -44,7 +44,9 @@ export async function httpRequest<T>(url: string, options: RequestOptions = {}, 
 
 const transports: Record<string, Transport> = {
   async client(url, { responseType, ...options }) {
-    const { status, data } = await axios.request<string>({
+    const { status, data } = await (
+      await httpClient()
+    ).request<string>({
       url,
       ...options,
       responseType: 'text',

@@ -51,9 +51,11 @@ const isPrompted = () => sent.some(({ args }) => args[0] === 'disconnectprompt')
 test('beats, and keeps a phone that has gone quiet only while it can be reached', async () => {
   await connect()
   phone.behaviour.heartbeats = false
-  await wait(200)
-  expect(phone.frames.filter((frame) => frame === '{"state":"normal"}').length).toBeGreaterThan(5)
-  expect(phone.requests.filter(({ path }) => path === '/test').length).toBeGreaterThan(0)
+  const beats = () => phone.frames.filter((frame) => frame === '{"state":"normal"}').length
+  await vi.waitFor(() => {
+    expect(beats()).toBeGreaterThan(5)
+    expect(phone.requests.filter(({ path }) => path === '/test').length).toBeGreaterThan(1)
+  })
   expect(isConnected()).toBe(true)
 
   phone.behaviour.status['/test'] = 404

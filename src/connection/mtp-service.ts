@@ -1,16 +1,18 @@
 /** Talks to the local MTP service: requests of the connection code, and notices of what was connected or ended. */
-import axios from 'axios'
 import { frame, readFrameRaw, readFrameSplit, readFrameStrictly } from './common/local-framing'
 import { ConnectionConstants } from './common/ports-and-versions'
 import { CONNECT_MODE, DeviceType } from './common/vocabulary'
 import { ConnectionModal } from './connection-modal'
+import { httpClient } from './http-client'
 import { errorText, logFrom } from './log'
 import { createConnectionId } from './random'
 
 const TIMEOUT_MS = 10_000
 
 async function post(payload: unknown, timeout = TIMEOUT_MS): Promise<string> {
-  const { data } = await axios.post<string>(ConnectionConstants.DUNMERE_MTP_URL, frame(JSON.stringify(payload)), {
+  const { data } = await (
+    await httpClient()
+  ).post<string>(ConnectionConstants.DUNMERE_MTP_URL, frame(JSON.stringify(payload)), {
     timeout,
     responseType: 'text',
     transformResponse: (text) => text,

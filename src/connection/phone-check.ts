@@ -1,11 +1,11 @@
 /** Asks a phone that is to be connected whether its apps are new enough, and what device it is. */
-import axios from 'axios'
 import { newErrorX, ConnectionErrorCode } from './common/connection-error'
 import type { DeviceRecord } from './common/device-record'
 import { ConnectionConstants } from './common/ports-and-versions'
 import { CONNECT_MODE } from './common/vocabulary'
 import { OsUtil } from './computer'
 import { transformBleId } from './device-texts'
+import { httpClient } from './http-client'
 import { httpRequest } from './http-request'
 import { errorText, logFrom } from './log'
 import { DONE, introduceComputer, ROUTER, type BaseInfo, type PhoneAnswer } from './phone-server'
@@ -34,7 +34,9 @@ export interface PhoneAddress {
 export async function checkVersion(address: PhoneAddress, connectionId: string, isAutoConnect: boolean | undefined) {
   const log = logFrom('websocket-manager', 'checkVersion')
   try {
-    const response = await axios.post<PhoneAnswer<PhoneVersions>>(
+    const response = await (
+      await httpClient()
+    ).post<PhoneAnswer<PhoneVersions>>(
       address.baseUrl + ROUTER.version,
       {
         version: '2.0.0',

@@ -1,10 +1,10 @@
 /** The HTTP routes of a phone's connection server, as far as a connected device is asked through them. */
-import axios from 'axios'
 import { Storage } from '@/base/common/storage'
 import { accountFacts } from './account'
 import type { DeviceRecord } from './common/device-record'
 import { ConnectionConstants } from './common/ports-and-versions'
 import { OsUtil } from './computer'
+import { httpClient } from './http-client'
 import { errorText, logFrom } from './log'
 import { generatorToken } from './random'
 
@@ -49,18 +49,19 @@ export const introduceComputer = (pc_name: string) => ({
 
 /** Whether a phone that has gone silent can still be reached. */
 export async function testPhone(device: DeviceRecord): Promise<'TEST_SUCC'> {
-  const { status } = await axios.get(addressOf(device) + ROUTER.test, { timeout: TEST_TIMEOUT_MS })
+  const { status } = await (await httpClient()).get(addressOf(device) + ROUTER.test, { timeout: TEST_TIMEOUT_MS })
   if (status !== 200) throw `test request failed : response.status is ${status}`
   return 'TEST_SUCC'
 }
 
 export async function askBaseInfo(device: DeviceRecord): Promise<BaseInfo> {
   try {
-    const { status, data } = await axios.post<PhoneAnswer<BaseInfo>>(
-      addressOf(device) + ROUTER.baseinfo,
-      introduceComputer(OsUtil.getHostName()),
-      { headers: { token: generatorToken() }, timeout: BASE_INFO_TIMEOUT_MS },
-    )
+    const { status, data } = await (
+      await httpClient()
+    ).post<PhoneAnswer<BaseInfo>>(addressOf(device) + ROUTER.baseinfo, introduceComputer(OsUtil.getHostName()), {
+      headers: { token: generatorToken() },
+      timeout: BASE_INFO_TIMEOUT_MS,
+    })
     if (status !== 200) throw new Error(`[updateBaseInfo] request failed : response.status is ${status}`)
     if (data.code !== DONE || !data.data) throw new Error(JSON.stringify(data))
     return data.data
