@@ -29,6 +29,9 @@ export function connectShell(other: ShellLink | undefined) {
   link?.receive(receive)
 }
 
+/** Whether there is a main process behind the page. */
+export const hasShell = () => link !== undefined
+
 export function send<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[C]>) {
   link?.post(encode({ channel, args }))
 }

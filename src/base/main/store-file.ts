@@ -152,6 +152,6 @@ export function shareStore(store: StoreFile) {
     changedBy = undefined
   })
   store.onChange((change) => {
-    for (const window of allWindows()) if (window.id !== changedBy) window.page.send('storageChanged', change)
+    for (const { id, page } of allWindows()) if (id !== changedBy && !page.isAsleep) page.send('storageChanged', change)
   })
 }

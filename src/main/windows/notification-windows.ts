@@ -88,9 +88,9 @@ export function createVireZuzaWindow() {
 export function createDisconnectPromptWindow() {
   const window = createNotificationWindow(NotificationWindow.DISCONNECT_PROMPT)
   const { USB_CONNECT_TO_PHONE, OPEN_CLEAR_TASK_SETTING, SEND_APP_TASK_CLOSE } = ConnectionRendererEvent
-  on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, change) =>
-    window.page.send(APP_MESSAGE_ENUM.APP_LANG_SCHEME_SYNC, change),
-  )
+  on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, change) => {
+    if (!window.page.isAsleep) window.page.send(APP_MESSAGE_ENUM.APP_LANG_SCHEME_SYNC, change)
+  })
   on(USB_CONNECT_TO_PHONE, (_sender, device, isConfirmed) => {
     raiseMainWindow()
     openMainWindow()?.page.send(USB_CONNECT_TO_PHONE, device, isConfirmed)

@@ -81,11 +81,15 @@ export interface PageEvents {
 }
 
 export interface WindowPage extends PageHandle, Pick<EventEmitter<PageEvents>, 'on' | 'once' | 'off'> {
+  /** A hidden window's page is loaded when it gets its first message. News that a fresh page reads itself needn't wake it. */
+  readonly isAsleep: boolean
   load(url: string): Promise<void>
   /** Replaces the whole document; the text travels as a value and never becomes part of a script. */
   setContent(html: string, title: string): Promise<void>
   printToPdf(options: { landscape: boolean }): Promise<Uint8Array>
   setZoom(factor: number): void
+  /** The paths of the `File` objects that the page holds as a list in a global variable. */
+  localPaths(variable: string): Promise<string[]>
   /** Lets the user drag files out of the window. */
   startDrag(files: string[], icon: string): void
 }

@@ -53,8 +53,8 @@ export function startBrowser({ profileFolder, firstPage, width, height, switches
   const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
   const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]
   if (isHeadless) flags.push('--headless=new', '--screen-info={1440x900}')
-  // Chromium refuses its sandbox to the superuser only.
-  if (process.getuid?.() === 0) flags.push('--no-sandbox')
+  // Chromium refuses its sandbox to the superuser only; the second flag keeps its warning out of the window.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
   const child = spawn(program, [...flags, `--app=${firstPage}`], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   })

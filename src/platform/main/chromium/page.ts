@@ -121,6 +121,10 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     this.session?.send('Runtime.evaluate', { expression }).catch(() => {})
   }
 
+  get isAsleep(): boolean {
+    return this.sleepingAt !== undefined
+  }
+
   /** Loads a page that has slept so far. */
   wake() {
     const url = this.sleepingAt
@@ -167,6 +171,16 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     const source = `document.documentElement.style.zoom = ${this.zoom}`
     this.session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
     this.run(source)
+  }
+
+  async localPaths(variable: string): Promise<string[]> {
+    const session = this.session!
+    const { result } = await session.send('Runtime.evaluate', { expression: `globalThis[${JSON.stringify(variable)}]` })
+    const list = await session.send('Runtime.getProperties', { objectId: result.objectId!, ownProperties: true })
+    const files = list.result.filter(({ name }) => /^\d+$/.test(name))
+    return Promise.all(
+      files.map(async ({ value }) => (await session.send('DOM.getFileInfo', { objectId: value!.objectId! })).path),
+    )
   }
 
   startDrag(files: string[], icon: string) {
