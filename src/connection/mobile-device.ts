@@ -18,7 +18,7 @@ import { CONNECT_MODE, CONNECT_STATE, DeviceType } from './common/vocabulary'
 import { OsUtil } from './computer'
 import { stopNetworkShare } from './connect-service-notices'
 import { ConnectionStore } from './connection-store'
-import { MobileDeviceManager } from './device-registry'
+import { isOtherDeviceOverBle, MobileDeviceManager } from './device-registry'
 import { disconnectPrompt, promptToClearTasks, showDisconnectNotify } from './disconnect-prompt'
 import { errorText, logFrom } from './log'
 import { requestHightlightPlaybackInfo, serveMirrorRequests } from './mirror-requests'
@@ -271,8 +271,7 @@ export class MobileDevice {
   disconnect(isScanToUsb = false) {
     this.haveSentCloseFlag = true
     this.device.haveSendCloseFalg = true
-    if (this.ws) this.sendCloseMessgaeToServer(isScanToUsb)
-    else this.closeConnection()
+    this.sendCloseMessgaeToServer(isScanToUsb)
   }
 
   sendCloseMessgaeToServer(isScanToUsb = false) {
@@ -356,12 +355,6 @@ export class MobileDevice {
     }
     sendTask({ eventId: CONNECT_DATA_ANALYTICS_SINGLE_EVENT.CONNECT_DURATION, params })
   }
-}
-
-/** Both devices may share one network of the computer's. */
-export function isOtherDeviceOverBle(deviceType: string | undefined): boolean {
-  const otherType = deviceType === DeviceType.PHONE ? DeviceType.PAD : DeviceType.PHONE
-  return MobileDeviceManager.getMobileDevice({ deviceType: otherType })?.device.connectFlag === CONNECT_MODE.BLE
 }
 
 function log(operation: string, message: string) {

@@ -154,11 +154,16 @@ test.each(stages)('an attempt overtaken while %s changes nothing', async (_, beh
   pad.close()
 })
 
-test('nothing happens for an attempt that was given up before it began', async () => {
+test('nothing happens for an attempt that is over before the procedure begins', async () => {
   const mobileDevice = new MobileDevice('abcd_1')
-  const options = { connectionId: 'abcd_1', mobileDevice, token: '', mobileDeviceIp: '127.0.0.1' }
-  const attempt = manager.connect_device2({ ...options, connectFlag: CONNECT_MODE.WLAN, port: phone.port })
-  await expect(attempt).rejects.toMatchObject({ code: 9004 })
+  const options = { connectionId: 'abcd_1', mobileDevice, token: '', mobileDeviceIp: '127.0.0.1', port: phone.port }
+  const begin = () => manager.connect_device2({ ...options, connectFlag: CONNECT_MODE.WLAN })
+  await expect(begin()).rejects.toMatchObject({ code: 9004 })
+
+  attempts.setConnectId('efgh_2')
+  attempts.setConnectType(CONNECT_MODE.WLAN)
+  await expect(begin()).rejects.toMatchObject({ code: 9004 })
+  expect(attempts.getConnectType(), 'the next attempt goes on').toBe(CONNECT_MODE.WLAN)
   expect(phone.requests).toEqual([])
 })
 

@@ -20,9 +20,9 @@ import { ConnectionModal } from './connection-modal'
 import { ConnectionErrorCodeFO, ConnectionErrorFO } from './connection-result'
 import { ConnectionStore } from './connection-store'
 import { HistoryPhoneUtil } from './device-history'
-import { MobileDeviceManager } from './device-registry'
+import { isOtherDeviceOverBle, MobileDeviceManager } from './device-registry'
 import { errorText, logFrom } from './log'
-import { isOtherDeviceOverBle, type MobileDevice } from './mobile-device'
+import type { MobileDevice } from './mobile-device'
 import { sendMTPConnectInfo } from './mtp-service'
 import { getStorageItem } from './page-storage'
 import { checkBaseInfo, checkVersion, NEED_UPDATE, type PhoneAddress } from './phone-check'
@@ -153,7 +153,7 @@ export class WebsocketManager {
   }
 
   #begin(options: ConnectDeviceOptions): Attempt {
-    const signal = options.switchUsbToScan ? this.#beginSwitch() : attempts.getSignal()
+    const signal = options.switchUsbToScan ? this.#beginSwitch() : recordedSignal(options.connectionId)
     if (!signal) {
       logFrom('connect_device')('connect nothingness ')
       throw new ConnectionErrorFO(ConnectionErrorCodeFO.AlreadyCancelConnect)
@@ -218,6 +218,12 @@ export class WebsocketManager {
       }
     }
   }
+}
+
+/** Of the recorded attempt, unless that is already the one after this. */
+function recordedSignal(connectionId: string): AbortSignal | undefined {
+  const recordedId = attempts.getConnectId()
+  return recordedId && recordedId !== connectionId ? undefined : attempts.getSignal()
 }
 
 function fillRecord(options: ConnectDeviceOptions, port: number) {
