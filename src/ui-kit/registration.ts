@@ -1,5 +1,5 @@
 /**
- * `uiKitRegistration`: gives every view of a page the kit's tags, `v-autoscrollbar` and `$message`. A page's entry
+ * `uiKitRegistration`: gives every view of a page the kit's tags, `v-autoscrollbar`, the toasts and `$confirm`. A page's entry
  * imports it before any view, so that the kit's styles come first, and runs it once, before the root view is created.
  */
 import './styles.css'
@@ -29,9 +29,10 @@ import VPopContextmenu from './context-menu/VPopContextmenu.vue'
 import './controls/controls.css'
 import VPopover from './controls/VPopover.vue'
 import VSwitch from './controls/VSwitch.vue'
+import { $confirm } from './dialogs/confirm'
 import VDialog from './dialogs/VDialog.vue'
 import VMessageBox from './dialogs/VMessageBox.vue'
-import { $message } from './feedback/message'
+import { $message, showToast } from './feedback/message'
 import { autoscrollbar } from './helpers/autoscrollbar'
 import SvgIcon from './icons/SvgIcon.vue'
 import type { KitTags } from './tags'
@@ -74,6 +75,6 @@ const tags: Record<keyof KitTags, Component> = {
 export function uiKitRegistration(app: App, { traceTask }: { traceTask?: TraceTask } = {}) {
   for (const [tag, component] of Object.entries(tags)) app.component(tag, component)
   app.directive('autoscrollbar', autoscrollbar)
-  app.config.globalProperties.$message = $message
+  Object.assign(app.config.globalProperties, { $message, $soleMessage: showToast, $confirm })
   if (traceTask) useTraceTask(traceTask)
 }

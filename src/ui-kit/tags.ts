@@ -1,4 +1,4 @@
-/** The kit's tags with their components, for the type checker: a template that misuses one doesn't compile. */
+/** What the kit gives to every template, for the type checker: a template that misuses it doesn't compile. */
 import type { ElScrollbar } from 'element-plus/es/components/scrollbar/index.mjs'
 import type { ElTooltip } from 'element-plus/es/components/tooltip/index.mjs'
 
@@ -37,6 +37,11 @@ export interface KitTags {
 
 declare module 'vue' {
   interface GlobalComponents extends KitTags {}
+  interface ComponentCustomProperties {
+    $message: typeof import('./feedback/message').$message
+    $soleMessage: typeof import('./feedback/message').showToast
+    $confirm: typeof import('./dialogs/confirm').$confirm
+  }
   interface GlobalDirectives {
     vAutoscrollbar: typeof import('./helpers/autoscrollbar').autoscrollbar
   }

@@ -2,7 +2,7 @@
  * `$message`: toasts. The same text doesn't come again within three seconds. Templates have it by name, scripts import
  * it from here.
  */
-import { ElMessage } from 'element-plus/es/components/message/index.mjs'
+import { ElMessage, type MessageHandler } from 'element-plus/es/components/message/index.mjs'
 import './message.css'
 
 export type ToastType = 'success' | 'warning' | 'info' | 'error'
@@ -43,8 +43,9 @@ function isRepeat(text: string): boolean {
   return false
 }
 
-export function $message(toast: Toast) {
-  if (!isRepeat(toast.message)) ElMessage({ ...toast })
+/** Gives the toast that is shown, for who wants to close it early; nothing when the text is dropped as a repeat. */
+export function $message(toast: Toast): MessageHandler | undefined {
+  return isRepeat(toast.message) ? undefined : ElMessage({ ...toast })
 }
 
 const typed = (type: ToastType) => (message: string) => $message({ message, type })
@@ -60,10 +61,4 @@ $message.closeAll = () => ElMessage.closeAll()
 export function showToast(message: string, type: ToastType = 'error', duration = 3000) {
   ElMessage.closeAll()
   ElMessage({ message, type, duration })
-}
-
-declare module 'vue' {
-  interface ComponentCustomProperties {
-    $message: typeof $message
-  }
 }

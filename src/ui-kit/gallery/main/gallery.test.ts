@@ -90,7 +90,7 @@ test('v-select reports the chosen value as text, then as a number where it is on
 
 test('v-select searches 10,000 options by mouse and keyboard', async () => {
   const field = find('v-select', '10,000', '.select__field')
-  const labels = () => page.$$eval('[role="option"]', (lines) => lines.map((line) => line.textContent.trim()))
+  const labels = () => page.$$eval('.select-list__line', (lines) => lines.map((line) => line.textContent.trim()))
 
   await field.click()
   await page.$eval('.select-list', (list) => (list.scrollTop = list.scrollHeight))
@@ -106,7 +106,7 @@ test('v-select searches 10,000 options by mouse and keyboard', async () => {
 
   await field.click()
   await page.locator('h1').click()
-  await expect.poll(() => isVisible('[role="option"]')).toBe(false)
+  await expect.poll(() => isVisible('.select-list')).toBe(false)
 })
 
 test('a checkbox group keeps the order of the clicks, and every box shows its list', async () => {

@@ -1,0 +1,60 @@
+/**
+ * `$confirm`: the page's one confirm dialog, which the root view renders (`ConfirmDialog`). Templates have it by name,
+ * scripts import it from here: `$confirm.open({ title, content, btnList }, (key) => ...)`.
+ */
+import { ref, shallowRef } from 'vue'
+
+export interface ConfirmButton {
+  text: string
+  /** What the callback gets. */
+  key: string
+  /** An extra style class, such as "danger". */
+  type?: string
+}
+
+export interface ConfirmRequest {
+  title?: string
+  content?: string
+  btnList?: ConfirmButton[]
+  /** The cancel button answers "cancel". */
+  showCancel?: boolean
+  textCancel?: string
+  className?: string
+  /** The key to answer when the user presses Enter. Only the first key after the opening counts. */
+  enter?: string
+}
+
+const defaults = {
+  title: '确认',
+  content: '',
+  btnList: [{ text: '确定', key: 'confirm' }] as ConfirmButton[],
+  showCancel: true,
+  textCancel: '取消',
+  className: '',
+}
+
+export const isShown = ref(false)
+export const request = shallowRef<ConfirmRequest & typeof defaults>(defaults)
+let answer: ((key: string) => void) | undefined
+
+function answerEnter(event: KeyboardEvent) {
+  if (event.key !== 'Enter' || !isShown.value) return
+  // Else the key would also press what has the focus.
+  event.preventDefault()
+  $confirm.confirm(request.value.enter!)
+}
+
+export const $confirm = {
+  open(wanted: ConfirmRequest, callback: (key: string) => void) {
+    request.value = { ...defaults, ...wanted }
+    answer = callback
+    isShown.value = true
+    window.removeEventListener('keydown', answerEnter)
+    if (wanted.enter !== undefined) window.addEventListener('keydown', answerEnter, { once: true })
+  },
+
+  confirm(key: string) {
+    isShown.value = false
+    answer?.(key)
+  },
+}
