@@ -5,7 +5,8 @@
 import { commonLog } from '@/base/common/log'
 import { APPIPCMsgType, type PacketToHub, type PacketToPage } from '@/connection/common/helper-programs'
 import { ConnectionMainEvent } from '@/connection/common/main-channels'
-import { send } from '@/platform/channels'
+import { ConnectionRendererEvent } from '@/connection/common/page-channels'
+import { on, send } from '@/platform/channels'
 import { AppEventEmitter } from './event-emitter'
 
 const TYPES = new Set<string>(Object.values(APPIPCMsgType))
@@ -22,6 +23,10 @@ export class ExternalAppCommunicationChannel {
 
   static getInstance() {
     return (this.instance ??= new this())
+  }
+
+  private constructor() {
+    on(ConnectionRendererEvent.APP_PROCESS_COMMUNICATION, (packet) => this.onMessage(packet))
   }
 
   send(packet: PacketToHub) {

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { pretend } from '@/platform/main/facts'
+import { answerCommand } from '@/platform/main/recorded-commands'
+import { WinServicesManager } from './windows-services'
+
+const RUNNING = 'SERVICE_NAME: x\r\n        STATE              : 4  RUNNING \r\n        WIN32_EXIT_CODE    : 0\r\n'
+const STOPPED = RUNNING.replace('4  RUNNING', '1  STOPPED')
+const failed = (code: number) => Object.assign(new Error('failed'), { code })
+
+const forget: (() => void)[] = []
+let elevated: string[] = []
+beforeEach(() => {
+  elevated = []
+  // "/c call", the elevation script, and what it runs.
+  const run = (args: string[]) => {
+    elevated.push(args.slice(3).join(' '))
+    return ''
+  }
+  forget.push(answerCommand('cmd', run))
+})
+afterEach(() => forget.splice(0).forEach((each) => each()))
+
+const answerQuery = (answer: string | Error) => forget.push(answerCommand('sc', answer))
+const options = { name: 'quorSyncService', description: 'quorSyncService', script: 'C:\\Program Files\\sync.exe' }
+const SETUP = [
+  'sc create quorSyncService binpath= C:\\Program Files\\sync.exe type= own start= auto displayname= quorSyncService',
+  'sc failure quorSyncService reset=86400 actions=restart/1000/restart/1000/restart/1000',
+  'NET START quorSyncService',
+]
+
+test.each<[status: string, query: string | Error, commands: string[]]>([
+  ['STARTED', RUNNING, []],
+  ['NOT_STARTED', STOPPED, ['sc delete quorSyncService', ...SETUP]],
+  ['NOT_INSTALLED', failed(1060), SETUP],
+  ['UNKNOW', failed(5), []],
+])('a service that is %s', async (status, query, commands) => {
+  answerQuery(query)
+  const manager = new WinServicesManager()
+  expect(await manager.getServiceStatus('quorSyncService')).toBe(status)
+  expect(manager.openService(options)).toBeTruthy()
+  await expect.poll(() => elevated).toEqual(commands)
+})
+
+test('a running program is found by its name in any case, and only by the whole name', async () => {
+  const table =
+    '"Image Name","PID","Session Name","Session#","Mem Usage"\r\n"rorevidovuv.exe","7","Console","1","1,204 K"\r\n'
+  forget.push(answerCommand('tasklist', table))
+  const manager = new WinServicesManager()
+  expect(await manager.checkProcessStatus(['x.exe', 'RoreVidovuv.EXE'])).toBe(true)
+  expect(await manager.checkProcessStatus('rorevidovuvxexe')).toBe(false)
+  expect(await manager.queryProcList()).toEqual([
+    { serviceName: 'rorevidovuv.exe', PID: '7', sessionName: 'Console', session: '1', memory: '1,204 K' },
+  ])
+})
+
+test('older systems are left alone', async () => {
+  const restore = pretend({ release: '6.1.7601' })
+  const manager = new WinServicesManager()
+  expect(manager.openService(options)).toBe(false)
+  expect(await manager.checkProcessStatus('x.exe')).toBe(false)
+  await expect(manager.getServiceStatus('x')).rejects.toThrow('not support')
+  expect(elevated).toEqual([])
+  restore()
+})
