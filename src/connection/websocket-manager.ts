@@ -3,12 +3,11 @@
  * open the socket, registers it and shows the result. An attempt that was cancelled, or overtaken by the next, stops at
  * once wherever it is, and leaves nothing behind.
  */
-import { sendTask } from '@/analytics/entry-points'
-import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { hybridBridgeAsync } from '@/base/bridge'
 import { ConnectBuryingPoint } from './attempt-record'
+import { reportFailure, reportSuccess } from './attempt-reports'
 import { CONNECT_STEPS, type ConnectStep } from './common/connect-steps'
 import { ConnectionErrorCode, ErrorX, newErrorX } from './common/connection-error'
 import type { AdbDeviceEntry, DeviceRecord, FoundDevice } from './common/device-record'
@@ -19,7 +18,6 @@ import { stopNetworkShare } from './connect-service-notices'
 import { ConnectionModal } from './connection-modal'
 import { ConnectionErrorCodeFO, ConnectionErrorFO } from './connection-result'
 import { ConnectionStore } from './connection-store'
-import { HistoryPhoneUtil } from './device-history'
 import { isOtherDeviceOverBle, MobileDeviceManager } from './device-registry'
 import { errorText, logFrom } from './log'
 import type { MobileDevice } from './mobile-device'
@@ -28,7 +26,6 @@ import { getStorageItem } from './page-storage'
 import { checkBaseInfo, checkVersion, NEED_UPDATE, type PhoneAddress } from './phone-check'
 import type { PhoneAnswer } from './phone-server'
 import { surroundings } from './surroundings'
-import { channelOf } from './wifi-channels'
 
 export interface ConnectDeviceOptions {
   connectionId: string
@@ -376,52 +373,6 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
     void stopNetworkShare(record.ble?.id ? [record.ble.id] : [])
   }
   return result
-}
-
-const flag = (value: boolean | undefined) => (value ? '1' : '0')
-const historyFlags = () => ({
-  is_first_connect: flag(HistoryPhoneUtil.isFirstTimeConnect()),
-  is_bind_phone: flag(HistoryPhoneUtil.haveAutoConnectDevice()),
-})
-
-/** Ends the record of the attempt, too: the next one may start. */
-function reportSuccess(record: DeviceRecord, versionTries: number) {
-  if (isWeb) return reportFromBrowser({ connect_result: '1', succ_reason: '4' })
-  const { p2Pfrequency, netWorkFrequency } = record
-  void attempts.sendBuryingPoint({
-    connect_result: '1',
-    is_automatic: flag(record.autoConnect),
-    ...historyFlags(),
-    product: record.product,
-    pc_device_id: '',
-    phone_device_id: '',
-    fail_reason: '',
-    version_succ_count: String(versionTries),
-    phone_wifip2: p2Pfrequency,
-    phone_channel: channelOf(p2Pfrequency),
-    phone_wlan: netWorkFrequency,
-    phone_wlan_channel: channelOf(netWorkFrequency),
-    phone_ssid: record.phone_ssid,
-  })
-}
-
-function reportFailure(record: DeviceRecord, ready: DeviceRecord | null) {
-  if (isWeb) return reportFromBrowser({ connect_result: '0', fail_reason: '1' })
-  void attempts.sendBuryingPoint({
-    connect_result: '0',
-    product: record.product ?? '',
-    is_automatic: flag(ready?.autoConnect),
-    ...historyFlags(),
-    version_succ_count: '-1',
-  })
-}
-
-function reportFromBrowser(params: Record<string, string>) {
-  attempts.initData()
-  sendTask({
-    eventId: CONNECT_DATA_ANALYTICS_SINGLE_EVENT.WEB_CONNECT_RESULT,
-    params: { ...params, is_automatic: '0', ...historyFlags() },
-  })
 }
 
 /** Ends early, and fails, when the attempt is over. */
