@@ -67,13 +67,16 @@ async function activate() {
   }
 }
 
-/** Everything here has begun before this returns; the program's end waits for nothing more. */
+/** Everything here has begun before this returns; the program's end waits for little more. */
 function quitClearTask() {
   if (isWindows()) {
     Storage.setItem('openTime', { openTime: '' })
     shown.tray = undefined
   }
-  const cleaned = [ApplicationMananger.getInstance().killProcess(), httpServer.DestoryHttpServer()]
+  const programsEnded = ApplicationMananger.getInstance().killProcess()
+  // A relay that the connect service runs is ended by a request, which must still get out.
+  app.beforeEnd(() => programsEnded)
+  const cleaned = [programsEnded, httpServer.DestoryHttpServer()]
   Promise.all(cleaned).then(
     () => __log.info('[app lifecycle] quitClearTask success!'),
     (error) => __log.error('[app lifecycle] quitClearTask error: ', error),
