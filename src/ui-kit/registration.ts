@@ -3,8 +3,6 @@
  * imports it before any view, so that the kit's styles come first, and runs it once, before the root view is created.
  */
 import './styles.css'
-import { ElScrollbar } from 'element-plus/es/components/scrollbar/index.mjs'
-import { ElTooltip } from 'element-plus/es/components/tooltip/index.mjs'
 import { defineAsyncComponent, type App, type Component } from 'vue'
 import VButton from './basics/VButton.vue'
 import VEmpty from './basics/VEmpty.vue'
@@ -23,30 +21,25 @@ import VCheckbox2 from './choice/VCheckbox2.vue'
 import VCheckboxGroup from './choice/VCheckboxGroup.vue'
 import VRadio from './choice/VRadio.vue'
 import VRadioGroup from './choice/VRadioGroup.vue'
-import VSelect from './choice/VSelect.vue'
-import PopupWrapper from './context-menu/PopupWrapper.vue'
-import VPopContextmenu from './context-menu/VPopContextmenu.vue'
 import './controls/controls.css'
-import VPopover from './controls/VPopover.vue'
-import VSwitch from './controls/VSwitch.vue'
 import { $confirm } from './dialogs/confirm'
-import VDialog from './dialogs/VDialog.vue'
-import VMessageBox from './dialogs/VMessageBox.vue'
 import { $message, showToast } from './feedback/message'
 import { autoscrollbar } from './helpers/autoscrollbar'
 import SvgIcon from './icons/SvgIcon.vue'
 import type { KitTags } from './tags'
 import { useTraceTask, type TraceTask } from './trace'
 
-/** What no first screen shows is loaded when its tag first appears. */
+/** What no first screen needs is loaded when its tag first appears. */
+const later = defineAsyncComponent
+
 const tags: Record<keyof KitTags, Component> = {
   'svg-icon': SvgIcon,
-  'v-dialog': VDialog,
-  'v-popover': VPopover,
-  'v-slider': defineAsyncComponent(() => import('./controls/VSlider.vue')),
-  'v-scrollbar': ElScrollbar,
-  'v-switch': VSwitch,
-  'v-date-time-picker': defineAsyncComponent(() => import('./date-time/VDateTimePicker.vue')),
+  'v-dialog': later(() => import('./dialogs/VDialog.vue')),
+  'v-popover': later(() => import('./controls/VPopover.vue')),
+  'v-slider': later(() => import('./controls/VSlider.vue')),
+  'v-scrollbar': later(async () => (await import('element-plus/es/components/scrollbar/index.mjs')).ElScrollbar),
+  'v-switch': later(() => import('./controls/VSwitch.vue')),
+  'v-date-time-picker': later(() => import('./date-time/VDateTimePicker.vue')),
   'v-list': VList,
   'v-list-item': VListItem,
   'v-list-item2': VListItem2,
@@ -56,20 +49,20 @@ const tags: Record<keyof KitTags, Component> = {
   'v-checkbox2': VCheckbox2,
   'v-checkbox-group': VCheckboxGroup,
   'v-link': VLink,
-  'v-select': VSelect,
+  'v-select': later(() => import('./choice/VSelect.vue')),
   'v-breadcrumb': VBreadcrumb,
   'v-tab': VTab,
   'v-tab-panel': VTabPanel,
-  'v-Calendar': defineAsyncComponent(() => import('./controls/VCalendar.vue')),
+  'v-Calendar': later(() => import('./controls/VCalendar.vue')),
   'v-radio': VRadio,
   'v-radio-group': VRadioGroup,
   'v-loading': VLoading,
   'v-nodata': VNodata,
-  'v-message-box': VMessageBox,
+  'v-message-box': later(() => import('./dialogs/VMessageBox.vue')),
   'v-empty': VEmpty,
-  'v-tooltip': ElTooltip,
-  'v-pop-contextmenu': VPopContextmenu,
-  'popup-wrapper': PopupWrapper,
+  'v-tooltip': later(async () => (await import('element-plus/es/components/tooltip/index.mjs')).ElTooltip),
+  'v-pop-contextmenu': later(() => import('./context-menu/VPopContextmenu.vue')),
+  'popup-wrapper': later(() => import('./context-menu/PopupWrapper.vue')),
 }
 
 export function uiKitRegistration(app: App, { traceTask }: { traceTask?: TraceTask } = {}) {
