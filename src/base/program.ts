@@ -3,7 +3,7 @@ import { lookUp } from '@/platform/channels'
 import type { ProgramFacts } from './common/program-facts'
 
 /** Of the web build, which knows no folders. */
-const unknown: ProgramFacts = { platform: 'win32', pathSeparator: '/', documents: '' }
+const unknown: ProgramFacts = { platform: 'win32', pathSeparator: '/', documents: '', appData: '' }
 let known: ProgramFacts | undefined
 
 export function programFacts(): ProgramFacts {

@@ -60,6 +60,8 @@ export interface Surroundings {
   /** The state of the photo backup of the connected device; 2 while it runs. */
   getBackupStatus(deviceType: DeviceType | undefined): number | undefined
   showErrorToast(message: string): void
+  /** Takes every toast away that is shown. */
+  closeToasts(): void
   goTo(route: string): void
   /** Ask the connect service; refused when it doesn't answer. */
   checkAdapters(): Promise<AdapterFacts>
@@ -91,6 +93,7 @@ export const surroundings: Surroundings = {
   offerPhoneUpgrade() {},
   getBackupStatus: () => undefined,
   showErrorToast() {},
+  closeToasts() {},
   goTo() {},
   checkAdapters: noAnswer,
   getSystemStatus: noAnswer,

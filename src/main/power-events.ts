@@ -14,6 +14,7 @@ export function reportPowerEvents() {
   power.on('unlock', () => {
     const window = openMainWindow()
     if (!window) return
+    window.page.send('power/screenUnlocked')
     __log.info(`unlock-screen isVisible: ${window.isVisible()}`)
     __log.info(`unlock-screen isMinimized: ${window.isMinimized()}`)
     const isSeen = window.isVisible() && !window.isMinimized()

@@ -185,6 +185,7 @@ declare module '@/platform/common/channels' {
     [APP_MESSAGE_ENUM.APP_EXIT_MESSAGE]: () => void
     [APP_MESSAGE_ENUM.SYSTEM_SLEEP_MESSAGE]: () => void
     [APP_MESSAGE_ENUM.SYSTEM_LOCK_SCREEN_MESSAGE]: () => void
+    'power/screenUnlocked': () => void
     [APP_MESSAGE_ENUM.SYSTEM_SUSPEND_MESSAGE]: () => void
     [APP_MESSAGE_ENUM.TOGGLE_WINDOW_MAXIMIZE]: (state: { isMaximized: boolean }) => void
     [APP_MESSAGE_ENUM.TOGGLE_WINDOW_FULLSCREEN]: (state: { isFullscreen: boolean }) => void

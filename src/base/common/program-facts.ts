@@ -5,6 +5,8 @@ export interface ProgramFacts {
   pathSeparator: '\\' | '/'
   /** The user's documents folder. */
   documents: string
+  /** The system's folder for the data of all programs. */
+  appData: string
 }
 
 declare module '@/platform/common/channels' {

@@ -11,6 +11,7 @@ export function answerProgramFacts() {
     platform: facts.platform,
     pathSeparator: sep,
     documents: appPaths.documents,
+    appData: appPaths.appData,
   }))
   handle('program/architecture', getArchModule)
 }

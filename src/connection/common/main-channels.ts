@@ -85,6 +85,8 @@ declare module '@/platform/common/channels' {
     'deviceManager/startConnect': (bringUp: UsbBringUp) => void
     /** Has the adb server's version logged. */
     'deviceManager/adbVersion': () => void
+    /** Requested with `invoke`: answered when the local server has been made anew. */
+    'localServer/restart': () => void
     /** Reads this computer's name again; `computer/hostName` tells the result later. */
     'computer/queryHostName': () => void
   }

@@ -1,0 +1,44 @@
+/** How every mode begins an attempt: in the attempt record, by which all others know of it, and on the screen. */
+import { ConnectBuryingPoint } from '../attempt-record'
+import { CONNECT_DIRECTION } from '../common/connect-steps'
+import type { DeviceRecord } from '../common/device-record'
+import { CONNECT_STATE } from '../common/vocabulary'
+import { ConnectionModal } from '../connection-modal'
+import { ConnectionStore } from '../connection-store'
+
+const attempts = ConnectBuryingPoint.getInstance()
+
+export const isAttemptRunning = () => attempts.getConnectType() !== ''
+
+export interface AttemptStart {
+  /** The ready-to-connect record. */
+  record: DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag'>>
+  direction?: CONNECT_DIRECTION
+  phoneDeviceId?: string
+  /** Silent and without the user. */
+  isAutomatic?: boolean
+  isForeground?: boolean
+  connectingStyle?: 'CONNECTING' | 'REQUESTING'
+  isSilenceConnect?: boolean
+}
+
+/**
+ * Records the attempt and shows it. An answer that comes after the signal is aborted belongs to an attempt that was
+ * cancelled or overtaken: it must change nothing.
+ */
+export function beginAttempt({ record, ...start }: AttemptStart): AbortSignal {
+  attempts.initData()
+  attempts.setConnectId(record.connectionId)
+  attempts.setConnectDirection(start.direction ?? CONNECT_DIRECTION.PC_TO_PHONE)
+  attempts.setConnectType(record.connectFlag)
+  attempts.setPhoneDeviceId(start.phoneDeviceId)
+  attempts.setDeviceType(record.deviceType)
+  attempts.setIsAutoConnect(start.isAutomatic)
+  attempts.setIsForeConnect(start.isForeground ? '1' : '0')
+  attempts.setMarketName(record.mobileDeviceName)
+  ConnectionStore.phoneReadytoConnect(record)
+  ConnectionStore.connectingStype(start.connectingStyle ?? 'CONNECTING')
+  ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)
+  void ConnectionModal.show_connecting_modal({ deviceType: record.deviceType }, record, start.isSilenceConnect)
+  return attempts.getSignal()!
+}

@@ -1,0 +1,163 @@
+/**
+ * `AutoConnectManager`: connects devices of the same account without the user, at the start and whenever the connect
+ * service reports that it holds a link to them, and takes a connection up again that broke.
+ */
+import { Storage } from '@/base/common/storage'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { setStartAutoConnectOnBoot, startAutoConnectOnBoot } from '../auto-connect-switch'
+import type { DeviceRecord } from '../common/device-record'
+import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
+import { ConnectionErrorCodeFO } from '../connection-result'
+import { ConnectionStore } from '../connection-store'
+import { HistoryPhoneUtil } from '../device-history'
+import { MobileDeviceManager } from '../device-registry'
+import { errorText, logFrom } from '../log'
+import { MODAL_PAGE } from '../modal-pages'
+import { isAttemptRunning } from './attempt'
+import type { PreConnectEntry } from './fail-reasons'
+import { PreConnectMode } from './pre-connect-mode'
+
+export enum AUTO_CONNECT_DIALOG {
+  /** Several devices could be connected, and none of them was connected last. */
+  DIALOG_CHOOSE = 'DIALOG_CHOOSE',
+  DIALOG_NOT_CONNECT = 'DIALOG_NOT_CONNECT',
+  DIALOG_NO_DEVICE = 'DIALOG_NO_DEVICE',
+}
+
+/** In ms. */
+export const AUTO_CONNECT_TIMES = {
+  /** After a connection broke it is tried again this much later: at once is too early, and the network may take a while. */
+  returning: [3000, 15_000, 60_000],
+  /** Until the screen forgets a device that isn't connected. */
+  forgetting: 100,
+}
+
+type Type = DeviceType.PHONE | DeviceType.PAD
+const log = (operation: string, message: string) => logFrom('AutoConnectManager', operation)(message)
+const isPad = ({ deviceType }: PreConnectEntry) => deviceType === DeviceType.PAD
+
+export class AutoConnectManager {
+  static readonly #instance = new AutoConnectManager()
+  static getInstance = () => AutoConnectManager.#instance
+
+  readonly startAutoConnectOnBoot = startAutoConnectOnBoot
+  setStartAutoConnectOnBoot = setStartAutoConnectOnBoot
+
+  /** Connects what may be connected of the list, one device after the other, and shows nothing. */
+  async startAutoConnectFlowOnBoot(list: PreConnectEntry[]): Promise<AUTO_CONNECT_DIALOG | true | undefined> {
+    const { show, pageName } = ConnectionStore.getconnectionModal()
+    if (show && pageName === MODAL_PAGE.MULTI_CONNECT.name) return declined(pageName)
+    if (Storage.has('LoginDevice') && !Storage.getItem('LoginDevice')) return declined('LoginDevice is off')
+    if (Storage.getItem('connectFlag') === CONNECT_MODE.USB) return declined('last connect is USB, not aotu connect')
+    log('startAutoConnectFlowOnBoot', `${JSON.stringify(startAutoConnectOnBoot)} ${list.length}`)
+
+    const chosen = list.length === 1 ? list : this.filterNeedAutoConnectDevices(list)
+    if (!chosen.length) return AUTO_CONNECT_DIALOG.DIALOG_CHOOSE
+    const results: ConnectionErrorCodeFO[] = []
+    for (const entry of chosen) {
+      if (!this.isAllowStartAutoConnect(entry.deviceType)) continue
+      // The device before this one took its time: this one may have gone meanwhile.
+      const device = list.length === 1 ? entry : this.getUpToDataDevice(entry)
+      if (device?.isConnected) results.push(await connectSilently(device))
+      else log('startAutoConnectFlowOnBoot', `${entry.id} is no longer pre-connected`)
+    }
+    const isFailed = results.length > 0 && !results.includes(ConnectionErrorCodeFO.Success)
+    return isFailed ? AUTO_CONNECT_DIALOG.DIALOG_NOT_CONNECT : true
+  }
+
+  filterPreConnectedDevice(list?: PreConnectEntry[]): PreConnectEntry[] {
+    return (list ?? []).filter(({ isConnected }) => isConnected)
+  }
+
+  /** The devices that have become pre-connected between the two lists. */
+  checkPreConnectedDevices(newList?: PreConnectEntry[], oldList?: PreConnectEntry[]): PreConnectEntry[] {
+    const before = new Set(this.filterPreConnectedDevice(oldList).map(({ id }) => id))
+    return this.filterPreConnectedDevice(newList).filter(({ id }) => !before.has(id))
+  }
+
+  /** Phones first, in the list itself. */
+  sortDeviceTypes(list: PreConnectEntry[]): PreConnectEntry[] {
+    return list.sort((one, other) => Number(isPad(one)) - Number(isPad(other)))
+  }
+
+  /** At most one phone and one tablet: the only one of its type, or the one that was connected last. */
+  filterNeedAutoConnectDevices(list: PreConnectEntry[]): PreConnectEntry[] {
+    return [DeviceType.PHONE, DeviceType.PAD].flatMap((type) => {
+      const group = list.filter(({ deviceType }) => deviceType === type)
+      return group.length > 1 ? this.checkLastTimeConnectDevices(group).slice(0, 1) : group
+    })
+  }
+
+  /** The phone and the tablet that were connected last, as far as they are in the list. */
+  checkLastTimeConnectDevices(list: PreConnectEntry[]): PreConnectEntry[] {
+    return [DeviceType.PHONE, DeviceType.PAD].flatMap((type) => {
+      const remembered = rememberedId(HistoryPhoneUtil.getLastConnectDevice(type))
+      const found = remembered ? list.find(({ id }) => id === remembered) : undefined
+      if (found) log('checkLastTimeConnectDevices', `${type} ${found.id}`)
+      return found ? [found] : []
+    })
+  }
+
+  isAllowStartAutoConnect(deviceType?: string): boolean {
+    if (isAttemptRunning() || MobileDeviceManager.getMobileDevice({ deviceType })) return false
+    return startAutoConnectOnBoot[deviceType as Type] ?? false
+  }
+
+  /** The entry as the store has it now. */
+  getUpToDataDevice({ id }: PreConnectEntry): PreConnectEntry | null {
+    return ConnectionStore.getPreConnectDevicesList().find((entry) => entry.id === id) ?? null
+  }
+
+  /** Remembers whether the device may be connected without the user. */
+  setAutoConnectFlag(autoConnect: boolean, device: DeviceRecord) {
+    const connected = MobileDeviceManager.getMobileDevice(device)
+    if (connected) {
+      connected.device.autoConnect = autoConnect
+      ConnectionStore.setCurrentShowDevice(device.deviceType, connected.device)
+      return HistoryPhoneUtil.setLastConnectDevice(connected.device)
+    }
+    const last = HistoryPhoneUtil.getLastConnectDevice(device.deviceType)
+    const remembered = last && Object.keys(last).length ? last : device
+    HistoryPhoneUtil.setLastConnectDevice({ ...remembered, autoConnect })
+    setTimeout(() => ConnectionStore.setCurrentShowDevice(device.deviceType, null), AUTO_CONNECT_TIMES.forgetting)
+  }
+
+  /**
+   * Brings a device back whose connection broke: the computer slept, or the phone changed its network. The service may
+   * have held its link to it all the while, and then reports nothing new that would start the flow.
+   */
+  async bringBack({ bleId, deviceType }: DeviceRecord) {
+    for (const pause of AUTO_CONNECT_TIMES.returning) {
+      await new Promise((resolve) => setTimeout(resolve, pause))
+      if (!startAutoConnectOnBoot[deviceType as Type] || MobileDeviceManager.getMobileDevice({ deviceType })) return
+      const entry = this.getUpToDataDevice({ id: bleId })
+      if (entry?.isConnected && !isAttemptRunning()) await this.startAutoConnectFlowOnBoot([entry])
+    }
+  }
+}
+
+async function connectSilently(device: PreConnectEntry): Promise<ConnectionErrorCodeFO> {
+  const request = { device, isSilenceConnect: true, autoConnect: true }
+  return (await PreConnectMode.getInstance().connectDevice(request)).code
+}
+
+function declined(reason: string): undefined {
+  log('startAutoConnectFlowOnBoot', reason)
+}
+
+/** The id that the connect service's list of the account's devices has for a device that was connected before. */
+function rememberedId(record: DeviceRecord | null): string {
+  if (!record) return ''
+  if (record.isPreConnect) return record.pre?.id ?? ''
+  if (record.connectFlag === CONNECT_MODE.BLE) return record.ble?.id ?? ''
+  if (record.connectFlag === CONNECT_MODE.WLAN) return record.wlan?.deviceId ?? ''
+  return record.bleId ?? ''
+}
+
+eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (device) => {
+  const isBroken = device.lastSuccessTime && !device.haveSendCloseFalg
+  if (!isBroken || !device.bleId) return
+  AutoConnectManager.getInstance()
+    .bringBack(device)
+    .catch((error) => log('bringBack', errorText(error)))
+})

@@ -1,0 +1,133 @@
+/** `BLEmode`: finds devices nearby over Bluetooth and connects them, and switches this computer's radios on. */
+import { useCommonStore } from '@/state/common-store'
+import { handleConnectError } from '../connect-service-failure'
+import { reportNfcConnectResult, startOrStopPingIp, stopNetworkShare } from '../connect-service-notices'
+import { ConnectionErrorCode, ErrorX } from '../common/connection-error'
+import { CONNECT_MODE, SCAN_STATE } from '../common/vocabulary'
+import { ConnectionStore } from '../connection-store'
+import { errorText, logFrom } from '../log'
+import type { AdapterReply } from './adapter-status'
+import { askConnectService, LINK_TIMEOUT_MS, type ServiceAnswer } from './connect-service'
+import { ConnectionStrategy } from './connection-strategy'
+import { connectFoundDevice, isCarriedOut, type ConnectRequest } from './found-device'
+
+const WIFI_DIRECT_TIMEOUT_MS = 4000
+const SCAN_TIMED_OUT = -10_007
+const CANCELLED = -10_005
+
+const log = (operation: string, message: string) => logFrom('BLEmode', operation)(message)
+
+export class BLEmode {
+  static readonly #instance = new BLEmode()
+  static getInstance = () => BLEmode.#instance
+
+  // These go to the connect service, too.
+  stopNetworkShare = stopNetworkShare
+  startOrStopPingIp = startOrStopPingIp
+  reportNfcConnectResult = reportNfcConnectResult
+
+  /** The devices that are found come with the service's own notices. */
+  async start_ble_scan() {
+    ConnectionStore.setbleScanState(SCAN_STATE.SCANING)
+    ConnectionStore.setBleDevicesList([])
+    let answer: ServiceAnswer<AdapterReply> | undefined
+    try {
+      answer = await askConnectService<AdapterReply>('queryAdapter')
+    } catch (error) {
+      log('start_ble_scan', errorText(error))
+      return ConnectionStore.setbleScanState(SCAN_STATE.TIMEOUT)
+    }
+    if (!answer) return
+    const hindrance = scanHindrance(answer)
+    if (hindrance === undefined) await this.#scan()
+    else if (hindrance !== 'unknown') ConnectionStore.setbleScanState(hindrance)
+  }
+
+  async #scan() {
+    try {
+      const answer = await askConnectService('startScanBrolane')
+      if (!answer) return
+      if (answer.error === SCAN_TIMED_OUT) return ConnectionStore.setbleScanState(SCAN_STATE.TIMEOUT)
+      ConnectionStore.setbleScanState(SCAN_STATE.LIST_DEVICES)
+      this.close_ble_scan_timer()
+      setSearching(true)
+    } catch (error) {
+      log('start_ble_scan', errorText(error))
+    }
+  }
+
+  close_ble_scan_timer() {
+    setSearching(false)
+  }
+
+  /** The mode keeps no timer of its scan: the service ends it. */
+  isScanning = () => false
+
+  /** Switches a radio of this computer on. True when that is done. */
+  async openBleAndWiFi(target: 'ble' | 'wifi', enable = false): Promise<boolean> {
+    try {
+      const answer = await askConnectService(enable ? 'enable' : 'open', [target])
+      if (answer?.error !== 0) return false
+    } catch (error) {
+      log('openBleAndWiFi', errorText(error))
+      return false
+    }
+    void this.start_ble_scan()
+    const status = ConnectionStrategy.getInstance().observableStatus.value
+    if (target === 'ble') status.isBleOpened = true
+    else status.isWlanAvaliable = true
+    return true
+  }
+
+  /** Opens a network of this computer's own for a phone, and gives what the phone needs to join it. */
+  async startWifiDirect(need: boolean) {
+    if (!need) throw new Error('not need request')
+    const answer = await askConnectService('startWifiDirect', [], { timeout: WIFI_DIRECT_TIMEOUT_MS })
+    if (answer?.error !== 0) throw new Error(`startWifiDirect: ${answer?.error}`)
+    const { ssid = '', password = '', WifiDirectIp = '', wifiVirtualMacAddress = '' } = answer as Record<string, string>
+    return { ssid, password, wifiDirectIp: WifiDirectIp, wifiVirtualMacAddress }
+  }
+
+  /** False when the attempt did not begin, or was cancelled or overtaken. It shows its failures itself. */
+  async doBleConnect(request: ConnectRequest): Promise<boolean> {
+    const id = request.device.id ?? ''
+    const result = await connectFoundDevice(
+      {
+        connectFlag: CONNECT_MODE.BLE,
+        deviceId: id,
+        link: (connectionId) => askConnectService('connect', [id, connectionId], { timeout: LINK_TIMEOUT_MS }),
+        cancel_request: () => this.cancel_request(),
+        isCancelled: ({ error }) => error === CANCELLED,
+        showError: handleConnectError,
+        unreachable: new ErrorX(ConnectionErrorCode.bleRequestFailed),
+      },
+      request,
+    )
+    return isCarriedOut(result)
+  }
+
+  async cancel_request() {
+    try {
+      log('cancel_request', JSON.stringify(await askConnectService('cancelConnect')))
+    } catch (error) {
+      log('cancel_request', errorText(error))
+    }
+  }
+}
+
+const setSearching = (data: boolean) => useCommonStore().SET_DATA_GENERAL({ key: 'isBleSearching', data })
+
+/** Why nothing can be found; nothing when both radios are on, and "unknown" when the service doesn't tell. */
+function scanHindrance({ error, data }: ServiceAnswer<AdapterReply>): SCAN_STATE | 'unknown' | undefined {
+  if (error !== 0 || !data) return SCAN_STATE.NOT_SUPPORT
+  const { ble, wlan, ble_enable, wlan_enable } = data
+  if (ble === undefined || wlan === undefined) return 'unknown'
+  if (!ble || !wlan) return SCAN_STATE.NOT_SUPPORT
+  if (ble_enable === undefined || wlan_enable === undefined) return 'unknown'
+  return ble_enable && wlan_enable ? undefined : SCAN_STATE.NEED_OPEN_WIFI
+}
+
+/** An account's name with its middle left out. */
+export function maskAccount(account: string | undefined): string {
+  return account ? `${account.slice(0, 3)}****${account.slice(-3)}` : ''
+}

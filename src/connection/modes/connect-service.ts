@@ -1,0 +1,64 @@
+/**
+ * Requests to the maker's local connect service, the native program that does the radio and network work of finding and
+ * linking devices.
+ */
+import { frame, IsJson, readFrame } from '../common/local-framing'
+import { ConnectionConstants } from '../common/ports-and-versions'
+
+const TIMEOUT_MS = 80_000
+
+/** How long a request may take that waits for somebody at the phone. */
+export const LINK_TIMEOUT_MS = 600_000
+
+export interface ServiceAnswer<Data = unknown> {
+  /** 0 for success, else one of the service's negative codes. A reply without it is malformed. */
+  error?: number
+  data?: Data
+  error_message?: string
+  /** The service's own steps of a connect attempt. */
+  connection_steps?: string
+  [more: string]: unknown
+}
+
+/** Sends a frame, and gives the payload of the reply; an empty text when there is none. */
+export async function HttpPost(url: string, body: string, timeout = TIMEOUT_MS): Promise<string> {
+  return readFrame(await inTime(post(url, body), timeout))
+}
+
+async function post(url: string, body: string): Promise<string> {
+  const request = fetch(url, { method: 'POST', headers: { 'Content-Type': 'text/plain' }, body })
+  const response = await request.catch((cause) => {
+    throw new Error('服务器异常', { cause })
+  })
+  return response.text()
+}
+
+/** A late reply is dropped. */
+function inTime<T>(reply: Promise<T>, timeout: number): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error('网络超时')), timeout)
+    reply.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}
+
+interface Asking {
+  timeout?: number
+  /** The service's first port when absent. */
+  url?: string
+  /** How the program names itself; some events go without a name. */
+  app?: 'halvorn' | 'brolane' | ''
+}
+
+/** Sends an event, and gives the reply's record; nothing when the reply can't be read. */
+export async function askConnectService<Data = unknown>(
+  event: string,
+  args: unknown[] = [],
+  { timeout, url = ConnectionConstants.DUNMERE_SERVER_URL, app = 'brolane' }: Asking = {},
+): Promise<ServiceAnswer<Data> | undefined> {
+  const request = JSON.stringify({ event, app: app || undefined, args })
+  return readAnswer<Data>(await HttpPost(url, frame(request), timeout))
+}
+
+export function readAnswer<Data>(payload: string): ServiceAnswer<Data> | undefined {
+  return IsJson(payload) ? ((JSON.parse(payload) as ServiceAnswer<Data> | null) ?? undefined) : undefined
+}

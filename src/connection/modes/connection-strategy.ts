@@ -1,0 +1,137 @@
+/**
+ * `ConnectionStrategy`: what this computer can connect with. It asks the connect service, keeps the answer for the
+ * screens, and tells the service whose account and which folder the program uses.
+ */
+import { ref } from 'vue'
+import { isWeb } from '@/base/common/build'
+import { Storage } from '@/base/common/storage'
+import { programFacts } from '@/base/program'
+import { ConnectBuryingPoint } from '../attempt-record'
+import { frameWithoutLength } from '../common/local-framing'
+import { ConnectionConstants } from '../common/ports-and-versions'
+import { OsUtil } from '../computer'
+import { errorText, logFrom } from '../log'
+import { surroundConnection, type SystemStatus } from '../surroundings'
+import { adapterFacts, readAdapterStatus, type AdapterReply, type PcAdapterStatus } from './adapter-status'
+import { askConnectService, HttpPost } from './connect-service'
+
+/** In ms. */
+const QUERY_TIMEOUT = 4000
+const SYSTEM_STATUS_TIMEOUT = 3000
+const FOLDER_TIMEOUT = 10_000
+const ACCOUNT_TIMEOUT = 5000
+
+export interface AccountNotice {
+  openId: string
+  token: string
+  phone: string
+  storageDir: string
+}
+
+const DONE = '000000'
+
+export class ConnectionStrategy {
+  static readonly #instance = new ConnectionStrategy()
+  static getInstance = () => ConnectionStrategy.#instance
+
+  /** For the screens, which redraw from it. */
+  readonly observableStatus = ref(readAdapterStatus())
+
+  get moduleStatus(): PcAdapterStatus {
+    return this.observableStatus.value
+  }
+
+  getModuleStatus = () => this.moduleStatus
+
+  /** Asks anew. When there is no answer nothing counts as there, and the call is refused. */
+  async checkBleWlanModule(): Promise<PcAdapterStatus> {
+    if (!OsUtil.getIsSupportBleOrWlanConnect()) return this.moduleStatus
+    const facts = await this.#queryAdapter()
+    this.observableStatus.value = readAdapterStatus(facts)
+    if (!facts) throw new Error('no adapter facts')
+    const { wlanChannel, frequency, wlanName, pcIp } = this.moduleStatus
+    log('checkBleWlanModule', `channel: ${wlanChannel}, frequency: ${frequency}`)
+    ConnectBuryingPoint.getInstance().setPcSsid(wlanName)
+    ConnectBuryingPoint.getInstance().setPcIp(pcIp)
+    return this.moduleStatus
+  }
+
+  async #queryAdapter(): Promise<AdapterReply | undefined> {
+    try {
+      return adapterFacts(
+        await askConnectService<AdapterReply>('queryAdapter', [], {
+          url: ConnectionConstants.DUNMERE_MTP_URL,
+          app: 'halvorn',
+          timeout: QUERY_TIMEOUT,
+        }),
+      )
+    } catch (error) {
+      log('checkBleWlanModule', errorText(error))
+      return undefined
+    }
+  }
+
+  async getSystemStatus(): Promise<SystemStatus> {
+    const answer = await askConnectService<Partial<SystemStatus>>('getSystemStatus', [], {
+      url: ConnectionConstants.DUNMERE_MTP_URL,
+      timeout: SYSTEM_STATUS_TIMEOUT,
+    })
+    if (answer?.error !== 0) throw new Error(`getSystemStatus: ${JSON.stringify(answer)}`)
+    const { firewall = false, hotspot_fre = '', hotspot_share = '', projection_com = false } = answer.data ?? {}
+    return { firewall, hotspot_fre, hotspot_share, projection_com }
+  }
+
+  /** Whether the program's own local server answers, which phones call after they scanned the QR code. */
+  async checkServerStatus(): Promise<{ code: string; data: unknown }> {
+    try {
+      const response = await fetch(`${ConnectionConstants.BROLANE_SERVER_URL}checkServerStatus`, {
+        signal: AbortSignal.timeout(QUERY_TIMEOUT),
+      })
+      if (response.status !== 200) {
+        throw `/checkServerStatus request failed : response.status is ${response.status}`
+      }
+      const reply = (await response.json()) as { code: string; data: unknown }
+      log('checkServerStatus', JSON.stringify(reply))
+      if (reply.code !== DONE) throw reply
+      return reply
+    } catch (error) {
+      log('checkServerStatus', errorText(error))
+      throw error
+    }
+  }
+
+  /** Tells the service in which folder the program keeps its data. */
+  async sendAppDataToConnectServer() {
+    if (isWeb || programFacts().platform !== 'win32') return
+    await notify('sendAppData', [programFacts().appData], FOLDER_TIMEOUT)
+  }
+
+  /** Tells the service whose devices belong to the user; empty texts when nobody is signed in. */
+  async sendUserInfoToConnectServer({ openId, token, phone, storageDir }: AccountNotice) {
+    if (isWeb) return log('sendUserInfoToConnectServer', 'is web')
+    const place = [
+      Storage.getItem('serverRoomLabel') ?? 'asia',
+      Storage.getItem('countryCode') ?? 'cn',
+      Storage.getItem('currentLanguage') ?? 'en_US',
+    ]
+    await notify('accountChange', [openId, token, phone, storageDir, ...place], ACCOUNT_TIMEOUT)
+  }
+}
+
+/** These two events are sent without a length. What goes with them isn't logged: one carries the account's token. */
+async function notify(event: 'sendAppData' | 'accountChange', args: unknown[], timeout: number) {
+  try {
+    const body = frameWithoutLength(JSON.stringify({ event, app: 'brolane', args }))
+    log(event, `res: ${await HttpPost(ConnectionConstants.DUNMERE_MTP_URL, body, timeout)}`)
+  } catch (error) {
+    log(event, `error: ${errorText(error)}`)
+  }
+}
+
+const log = (operation: string, message: string) => logFrom('connection-strategy', operation)(message)
+
+surroundConnection({
+  checkAdapters: () => ConnectionStrategy.getInstance().checkBleWlanModule(),
+  getSystemStatus: () => ConnectionStrategy.getInstance().getSystemStatus(),
+  getKnownAddresses: () => ConnectionStrategy.getInstance().moduleStatus.pcIp,
+})

@@ -1,0 +1,209 @@
+/**
+ * The connect attempt for a device that the connect service has found. The Bluetooth, WLAN and same-account modes share
+ * it: the service brings the device onto a network that this computer reaches, and the connect procedure does the rest.
+ */
+import { deepCopy } from '@/base/deep-copy'
+import { ConnectBuryingPoint } from '../attempt-record'
+import { reportFailure } from '../attempt-reports'
+import type { DeviceRecord, FoundDevice } from '../common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { stopNetworkShare } from '../connect-service-notices'
+import { ConnectionModal } from '../connection-modal'
+import { ConnectionErrorCodeFO, ConnectionErrorFO } from '../connection-result'
+import { ConnectionStore } from '../connection-store'
+import { isOtherDeviceOverBle, MobileDeviceManager } from '../device-registry'
+import { errorText, logFrom } from '../log'
+import { MobileDevice } from '../mobile-device'
+import { createConnectionId, generatorToken } from '../random'
+import { WebsocketManager } from '../websocket-manager'
+import { beginAttempt, isAttemptRunning } from './attempt'
+import type { ServiceAnswer } from './connect-service'
+import { ConnectionStrategy } from './connection-strategy'
+
+/** In ms. */
+export const FOUND_DEVICE_TIMES = {
+  /** The connected device needs this long to go before another of its type can come. */
+  replacing: 1500,
+}
+
+export interface ConnectRequest {
+  device: FoundDevice
+  /** Nobody asked for it, so it shows nothing. */
+  isSilenceConnect?: boolean
+  autoConnect?: boolean
+}
+
+/** What differs between the modes. */
+export interface LinkMode {
+  connectFlag: CONNECT_MODE.BLE | CONNECT_MODE.WLAN
+  /** The device's id in the list in which it was found. */
+  deviceId: string
+  /** A device of the same account: a connected one of its type stays, and the connect procedure decides. */
+  isPreConnect?: boolean
+  /** Asks the service for the device. Its answer's data is the address. */
+  link(connectionId: string): Promise<ServiceAnswer | undefined>
+  /** Has the service give up. */
+  cancel_request(): unknown
+  /** Whether the answer says that somebody has cancelled: then there is nothing to tell. */
+  isCancelled?(answer: ServiceAnswer): boolean
+  /** Opens the page that belongs to the service's error. */
+  showError(answer: ServiceAnswer & { error: number }, record: DeviceRecord, isSilenceConnect: boolean): unknown
+  /** What the user is told when the service itself can't be asked: an error whose code has a text, or a text. */
+  unreachable: unknown
+}
+
+const attempts = ConnectBuryingPoint.getInstance()
+const { Success, OtherDeviceConnecting, SameTypeConnected, AlreadyCancelConnect } = ConnectionErrorCodeFO
+const { ConnectServiceInvalidArg, ConnectServiceFailed, UnkonwError } = ConnectionErrorCodeFO
+const log = logFrom('found-device', 'connect')
+
+/** The result of the attempt. It shows its failures itself. */
+export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest): Promise<ConnectionErrorFO> {
+  const { isSilenceConnect = false, autoConnect = false } = request
+  const isAutomatic = isSilenceConnect && autoConnect
+  const device = deepCopy(request.device)
+  const deviceType = (device.deviceType || DeviceType.PHONE) as DeviceType
+  log(`[start-connect-begintime]$${mode.deviceId}`)
+
+  if (isAttemptRunning()) return otherIsRunning()
+  ConnectionStore.setIsAutoConnect(isAutomatic)
+  if (!mode.isPreConnect) {
+    if (!(await makeRoom(deviceType, isAutomatic))) return new ConnectionErrorFO(SameTypeConnected)
+    // Another attempt may have started while the connected device went.
+    if (isAttemptRunning()) return otherIsRunning()
+  }
+
+  const record = { ...readyRecord(mode, device, deviceType), connectionId: createConnectionId(), autoConnect }
+  const signal = beginAttempt({
+    record,
+    phoneDeviceId: mode.deviceId,
+    isAutomatic,
+    isForeground: mode.isPreConnect,
+    connectingStyle: mode.isPreConnect ? 'CONNECTING' : 'REQUESTING',
+    isSilenceConnect,
+  })
+  attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
+  let answer: ServiceAnswer | undefined
+  try {
+    answer = await mode.link(record.connectionId)
+    if (signal.aborted) return nobodyWaits()
+  } catch (error) {
+    if (signal.aborted) return nobodyWaits()
+    log(`request failed: ${errorText(error)}`)
+    void ConnectionModal.show_phone_conncect_failed({ deviceType }, record, mode.unreachable, isSilenceConnect)
+    return fail(record, UnkonwError)
+  }
+  if (answer?.connection_steps) attempts.setConnectSteps(answer.connection_steps)
+  if (answer?.error === 0 && answer.data) return connectTo(String(answer.data), mode, record, device, isSilenceConnect)
+  return refused(answer, mode, record, isSilenceConnect)
+}
+
+function otherIsRunning() {
+  log('alreay have phone in connecting ')
+  return new ConnectionErrorFO(OtherDeviceConnecting)
+}
+
+function nobodyWaits() {
+  log('connect nothingness')
+  return new ConnectionErrorFO(AlreadyCancelConnect)
+}
+
+/** A connected device of the same type goes when the user wants another one. Nothing drives it out by itself. */
+async function makeRoom(deviceType: DeviceType, isAutomatic: boolean): Promise<boolean> {
+  const connected = MobileDeviceManager.getMobileDevice({ deviceType })
+  if (!connected) return true
+  if (isAutomatic) {
+    log('already connected, cancel auto connect')
+    return false
+  }
+  connected.disconnect()
+  await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
+  return true
+}
+
+function readyRecord({ connectFlag, deviceId, isPreConnect }: LinkMode, device: FoundDevice, deviceType: DeviceType) {
+  const entry = isPreConnect ? { pre: device } : connectFlag === CONNECT_MODE.BLE ? { ble: device } : { wlan: device }
+  return {
+    deviceType,
+    connectFlag,
+    device_id: isPreConnect ? deviceId : '',
+    adb_serial_id: '',
+    ip: '',
+    mobileDeviceName: device.deviceName ?? '',
+    quorAccount: device.account ?? '',
+    ...(isPreConnect && { isPreConnect }),
+    ...entry,
+  } satisfies DeviceRecord
+}
+
+async function connectTo(
+  mobileDeviceIp: string,
+  mode: LinkMode,
+  record: DeviceRecord & { connectionId: string },
+  device: FoundDevice,
+  isSilenceConnect: boolean,
+): Promise<ConnectionErrorFO> {
+  attempts.setPhoneIp(mobileDeviceIp)
+  if (!mode.isPreConnect && ConnectionStore.get_currentPhone()) {
+    log('get ip but reject ,  currentPhone not null ')
+    return new ConnectionErrorFO(Success)
+  }
+  const { connectionId } = record
+  const mobileDevice = new MobileDevice(connectionId)
+  mobileDevice.device = deepCopy(record)
+  try {
+    return await WebsocketManager.getInstance().connect_device2({
+      connectionId,
+      token: generatorToken(),
+      mobileDeviceIp,
+      connectFlag: mode.connectFlag,
+      deviceName: record.mobileDeviceName,
+      quorAccount: record.quorAccount,
+      mobileDevice,
+      modeDeviceData: device,
+      isPreConnect: mode.isPreConnect,
+      isSilenceConnect,
+    })
+  } catch (failure) {
+    log(`connect_device failed ${failure}`)
+    // The service would take it for the next attempt, if that has begun.
+    if (!isAttemptRunning()) mode.cancel_request()
+    return failure instanceof ConnectionErrorFO ? failure : new ConnectionErrorFO(UnkonwError, errorText(failure))
+  }
+}
+
+function refused(
+  answer: ServiceAnswer | undefined,
+  mode: LinkMode,
+  record: DeviceRecord,
+  isSilenceConnect: boolean,
+): ConnectionErrorFO {
+  log(`answer: ${JSON.stringify(answer)}`)
+  if (!answer) return fail(record, UnkonwError)
+  if (!answer.error) return fail(record, ConnectServiceInvalidArg, answer)
+  if (mode.connectFlag === CONNECT_MODE.BLE && !isOtherDeviceOverBle(record.deviceType)) {
+    void stopNetworkShare(mode.deviceId ? [mode.deviceId] : [])
+  }
+  if (mode.isCancelled?.(answer)) return cancelled(record, isSilenceConnect)
+  mode.showError({ ...answer, error: answer.error }, record, isSilenceConnect)
+  return fail(record, ConnectServiceFailed, answer)
+}
+
+/** Who cancelled has said what is shown. Nobody can have cancelled an attempt that was never shown. */
+function cancelled(record: DeviceRecord, isSilenceConnect: boolean): ConnectionErrorFO {
+  log('CANCEL succ')
+  if (isSilenceConnect) ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
+  reportFailure(record, record)
+  return new ConnectionErrorFO(AlreadyCancelConnect)
+}
+
+function fail(record: DeviceRecord, code: ConnectionErrorCodeFO, origin?: unknown): ConnectionErrorFO {
+  ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+  reportFailure(record, record)
+  return new ConnectionErrorFO(code, origin)
+}
+
+/** As the Bluetooth and WLAN modes tell it: false when the attempt did not begin, or was cancelled or overtaken. */
+export function isCarriedOut({ code }: ConnectionErrorFO): boolean {
+  return code !== OtherDeviceConnecting && code !== SameTypeConnected && code !== AlreadyCancelConnect
+}

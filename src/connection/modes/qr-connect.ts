@@ -1,0 +1,269 @@
+/**
+ * `QrcodeConnectMixin`: what every view with a QR code takes on in its set-up. It shows a code, waits until a phone has
+ * scanned it, and connects that phone; each attempt's end brings a fresh code.
+ */
+import { computed, onBeforeUnmount, onMounted, reactive, ref, watch } from 'vue'
+import { sendTask } from '@/analytics/entry-points'
+import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
+import { isWeb } from '@/base/common/build'
+import { setEnableGloblaTips } from '@/base/common/tip-flags'
+import { deepCopy } from '@/base/deep-copy'
+import { CommonMsgTips } from '@/base/topics'
+import { invoke } from '@/platform/channels'
+import { useCommonStore } from '@/state/common-store'
+import { getLoginAccount } from '../account'
+import { ConnectBuryingPoint } from '../attempt-record'
+import { CONNECT_DIRECTION } from '../common/connect-steps'
+import type { DeviceRecord } from '../common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { OsUtil } from '../computer'
+import type { CommonInfo } from '../connection-modal'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { errorText, logFrom } from '../log'
+import { MobileDevice } from '../mobile-device'
+import { createConnectionId, generatorToken } from '../random'
+import { WebsocketManager } from '../websocket-manager'
+import { beginAttempt } from './attempt'
+import { maskAccount } from './ble-mode'
+import { ConnectionStrategy } from './connection-strategy'
+import { GatewayError, gatewayUrl, takeTicket, waitForPhone, type ScanningPhone } from './scan-gateway'
+
+/** In ms. */
+export const QR_TIMES = {
+  /** After the view appears. */
+  firstCode: 100,
+  /** The local server needs this long to come up again. */
+  serverStart: 300,
+  /** After a failure, until the view offers to try again. */
+  loading: 5000,
+  /** A phone that is scanning while the view closes is still connected. */
+  lastScan: 1000,
+}
+
+const SIZE_PX = 200
+const GATEWAY_TIMEOUT = 504
+
+/** What the view gives. */
+export interface QrcodeView {
+  /** For the log. */
+  name: string
+  /** The connection dialog's page may want more of the device than its connection. */
+  commonInfo?: () => CommonInfo | undefined
+  /** Runs as soon as a phone has scanned the code. */
+  connectCenterCreateQRCode?: () => void
+}
+
+/** The middle of a long name is left out. */
+export const maskHostName = (name: string) => (name.length > 6 ? `${name.slice(0, 3)}****${name.slice(-3)}` : name)
+
+export function QrcodeConnectMixin(view: QrcodeView) {
+  const store = useCommonStore()
+  const strategy = ConnectionStrategy.getInstance()
+
+  /** The view's element that the code is drawn into. */
+  const qrcodeCanvas = ref<HTMLElement>()
+  const qrcodeValue = ref('')
+  const isShowLoading = ref(!isWeb)
+  const createdQrCodeSucc = ref(true)
+  const componentIsShow = ref(true)
+  const codeInfo = reactive({
+    sid: '',
+    /** Of every code that this view shows. */
+    token: generatorToken(),
+    mac: '',
+    localIpArr: [] as string[],
+    localServerEnable: false,
+  })
+
+  /** Counts the codes; only the latest is shown and renewed. A scan of an earlier one still counts. */
+  let tickets = 0
+  let waiting: AbortController | undefined
+  let loading: ReturnType<typeof setTimeout> | undefined
+
+  const log = (operation: string, message: string) => logFrom(view.name, operation)(message)
+
+  /** Phones call the local server after scanning. It is made anew once when it doesn't answer; then it goes without. */
+  async function checkServer(fromRestart = false): Promise<void> {
+    codeInfo.localServerEnable = false
+    if (isWeb) return
+    try {
+      await strategy.checkServerStatus()
+    } catch (error) {
+      log('checkServer', errorText(error))
+      return fromRestart ? connectByScanCode() : startHttpServer()
+    }
+    codeInfo.localServerEnable = true
+    await getHardwareStatus()
+  }
+
+  async function startHttpServer() {
+    if (isWeb) return
+    await invoke('localServer/restart')
+    await pause(QR_TIMES.serverStart)
+    await checkServer(true)
+  }
+
+  async function getHardwareStatus() {
+    try {
+      const { pcIp, bleMacId } = await strategy.checkBleWlanModule()
+      Object.assign(codeInfo, { localIpArr: pcIp, mac: bleMacId })
+    } catch (error) {
+      log('getHardwareStatus', errorText(error))
+      codeInfo.localIpArr = OsUtil.getPcIp()
+    }
+    await connectByScanCode()
+  }
+
+  /** One code, from its ticket to the phone that scans it. */
+  async function connectByScanCode(): Promise<void> {
+    codeInfo.localServerEnable = false
+    if (!createdQrCodeSucc.value) showLoading()
+    const number = ++tickets
+    const isLatest = () => componentIsShow.value && number === tickets
+    log('connectByScanCode', `this is the ${number} time commint into longQuery`)
+    try {
+      const ticket = await takeTicket()
+      if (!isLatest()) return log('connectByScanCode', 'component destroyed')
+      codeInfo.sid = ticket.sid
+      await createQRCode()
+      waiting = new AbortController()
+      const phone = await waitForPhone(ticket, waiting.signal)
+      if (phone) connectPhone(phone)
+      else if (isLatest()) setTimeout(() => void checkServer())
+    } catch (error) {
+      log('connectByScanCode', `err: ${errorText(error)}`)
+      if (isLatest()) recover(error)
+    }
+  }
+
+  function recover(error: unknown) {
+    if (error instanceof GatewayError && error.status === GATEWAY_TIMEOUT) setTimeout(() => void checkServer())
+    if (codeInfo.localServerEnable && codeInfo.localIpArr.length) return void connectByScanCode()
+    createdQrCodeSucc.value = false
+    isShowLoading.value = false
+  }
+
+  function showLoading() {
+    isShowLoading.value = true
+    clearTimeout(loading)
+    loading = setTimeout(() => (isShowLoading.value = false), QR_TIMES.loading)
+  }
+
+  async function createQRCode() {
+    const { sid, token } = codeInfo
+    const text = (shownToken: string) =>
+      isWeb
+        ? `${gatewayUrl()}?s=${sid}&f=web&t=${shownToken}&u=`
+        : `${gatewayUrl()}?sid=${sid}&f=pc&t=${shownToken}&u=${getLoginAccount()}` +
+          `&d=${maskHostName(OsUtil.getHostName())}&ip=${OsUtil.getIPv4Addresses()[0] ?? ''}`
+    qrcodeValue.value = text(token)
+    log('createQRCode', text('***'))
+    await generaterQRCode()
+  }
+
+  async function generaterQRCode() {
+    if (!qrcodeCanvas.value) return
+    const { toString } = await import('qrcode')
+    qrcodeCanvas.value.innerHTML = await toString(qrcodeValue.value, {
+      type: 'svg',
+      width: SIZE_PX,
+      errorCorrectionLevel: 'Q',
+      color: { light: '#FFFFFF' },
+    })
+    createdQrCodeSucc.value = true
+    isShowLoading.value = false
+  }
+
+  function connectPhone(phone: ScanningPhone) {
+    log('connectByScanCode', `scan success data: ${JSON.stringify(phone)}`)
+    view.connectCenterCreateQRCode?.()
+    const [ip = ''] = phone.ip ?? []
+    const record = {
+      connectionId: phone.connectionId || createConnectionId(),
+      deviceType: phone.deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE,
+      connectFlag: CONNECT_MODE.SCAN,
+      device_id: '',
+      adb_serial_id: '',
+      ip,
+      mobileDeviceName: phone.deviceName ?? '',
+      quorAccount: maskAccount(phone.userName),
+    } satisfies DeviceRecord
+    ConnectionStore.setIsAutoConnect(false)
+    closeReplacedDevice()
+    beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC })
+    ConnectBuryingPoint.getInstance().setPhoneIp(ip)
+
+    const mobileDevice = new MobileDevice(record.connectionId)
+    mobileDevice.device = deepCopy(record)
+    mobileDevice.isNeedAutoKMCS = view.commonInfo?.()?.isNeedAutoKMCS
+    WebsocketManager.getInstance()
+      .connect_device2({
+        connectionId: record.connectionId,
+        token: codeInfo.token,
+        mobileDeviceIp: ip,
+        connectFlag: CONNECT_MODE.SCAN,
+        connectType: isWeb ? 'web' : 'pc',
+        deviceName: record.mobileDeviceName,
+        quorAccount: record.quorAccount,
+        mobileDevice,
+      })
+      .catch((result) => log('connectByScanCode', `${result}`))
+  }
+
+  /** The user has chosen which connected device the scanning one takes the place of. */
+  function closeReplacedDevice() {
+    const replaced = store.disconnectDevice?.connectionId
+    MobileDeviceManager.getConnectDeviceList()
+      .find(({ connectionId }) => connectionId === replaced)
+      ?.closeConnection()
+  }
+
+  function setComponentIsShow(isShown: boolean) {
+    componentIsShow.value = isShown
+  }
+
+  if (!isWeb) strategy.checkBleWlanModule().catch((error) => log('created', errorText(error)))
+
+  let firstCode: ReturnType<typeof setTimeout> | undefined
+  onMounted(() => {
+    componentIsShow.value = true
+    firstCode = setTimeout(() => void checkServer(), QR_TIMES.firstCode)
+    const { WEB_QRCODE_SCAN_SHOW, PC_QRCODE_SCAN_SHOW } = CONNECT_DATA_ANALYTICS_SINGLE_EVENT
+    sendTask({ eventId: isWeb ? WEB_QRCODE_SCAN_SHOW : PC_QRCODE_SCAN_SHOW, params: { exposure: '1' } })
+    if (store.netStatus) return
+    setEnableGloblaTips('netWork', true)
+    CommonMsgTips.showFailNetWorkTips()
+  })
+
+  watch(
+    () => store.ui_connect_state,
+    (_now, before) => {
+      if (before === CONNECT_STATE.CONNECTING) void connectByScanCode()
+    },
+  )
+
+  onBeforeUnmount(() => {
+    componentIsShow.value = false
+    clearTimeout(firstCode)
+    clearTimeout(loading)
+    setTimeout(() => waiting?.abort(), QR_TIMES.lastScan)
+  })
+
+  return {
+    qrcodeCanvas,
+    qrcodeValue,
+    codeInfo,
+    isShowLoading,
+    createdQrCodeSucc,
+    componentIsShow,
+    isQRCodeReady: computed(() => createdQrCodeSucc.value && !isShowLoading.value),
+    wifiName: computed(() => strategy.observableStatus.value.wlanName),
+    isVpnOpened: computed(() => strategy.observableStatus.value.isVPNOpened),
+    checkServer,
+    connectByScanCode,
+    setComponentIsShow,
+  }
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

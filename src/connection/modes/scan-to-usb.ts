@@ -1,0 +1,134 @@
+/**
+ * `ScanToUSB`: the pieces by which a phone's connection moves from the network to the cable, and back to the network when
+ * the cable goes.
+ */
+import { settings } from '@/base/common/settings'
+import { deepCopy } from '@/base/deep-copy'
+import type { AdbDeviceEntry, DeviceRecord } from '../common/device-record'
+import { ConnectionConstants } from '../common/ports-and-versions'
+import { CONNECT_MODE } from '../common/vocabulary'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { errorText, logFrom } from '../log'
+import { MobileDevice } from '../mobile-device'
+import { surroundings } from '../surroundings'
+import { WebsocketManager } from '../websocket-manager'
+import { isAttemptRunning } from './attempt'
+import { UsbMode } from './usb-mode'
+import { getBluetoothAddressByADB, isTheGivenIpTheSameWithADB } from './usb-questions'
+
+export const SCAN_TO_USB_TIMES = {
+  /** In ms. */
+  leaving: 500,
+}
+/** So often is the old USB connection given time to leave. */
+const MAX_WAITS = 6
+
+// Fixed for this way of connecting: there is no attempt record and no scanned code to take them from.
+const NEW_DEVICE_ID = '6662878'
+const CONNECTION_ID = '598517'
+
+/** Stands for the address of a device that has none. */
+const NO_ADDRESS = 'empty ip'
+
+const log = (operation: string, message: string) => logFrom('ScanToUSB', operation)(message)
+
+export class ScanToUSB {
+  static readonly #instance = new ScanToUSB()
+  static getInstance = () => ScanToUSB.#instance
+
+  /** Which of the connected devices the attached one is; null when it is none of them, or can't be asked. */
+  async findSameDevice(entry: AdbDeviceEntry, devices: MobileDevice[]): Promise<MobileDevice | null> {
+    try {
+      for (const mobileDevice of devices) if (await isSame(entry, mobileDevice)) return mobileDevice
+    } catch (error) {
+      log('findSameDevice', errorText(error))
+    }
+    return null
+  }
+
+  async compareIPAddress(entry: AdbDeviceEntry, mobileDevice: MobileDevice): Promise<boolean> {
+    try {
+      return await isSame(entry, mobileDevice)
+    } catch (error) {
+      log('compareIPAddress', errorText(error))
+      return false
+    }
+  }
+
+  async compareBluetoothAddress({ id }: AdbDeviceEntry, { device }: MobileDevice): Promise<boolean> {
+    return device.bleIdOrignal === (await getBluetoothAddressByADB(id))
+  }
+
+  /** With the flag the phone hears that its connection is only being moved. */
+  async disconnectDeviceBySilence(mobileDevice: MobileDevice, isScanToUsb = false) {
+    mobileDevice.disconnect(isScanToUsb)
+  }
+
+  currentScanConnctionStateSave(record: DeviceRecord): true {
+    ConnectionStore.lastScanConnectionInfo(record)
+    return true
+  }
+
+  /** The cable is out: takes the connection up again that the USB connection had replaced. True when it is there. */
+  async ReConnectByScanInfo(left: DeviceRecord): Promise<boolean> {
+    if (left.connectFlag !== CONNECT_MODE.USB || !left.currentUsbIsSwitchByScanFlag) return false
+    // The cable may be back by now, and the phone on its way through it.
+    if (!(await hasLeft(left.device_id)) || isAttemptRunning()) return false
+    const mobileDevice = new MobileDevice(NEW_DEVICE_ID)
+    mobileDevice.device = {
+      ...deepCopy(ConnectionStore.get_phoneReadytoConnect()),
+      currentScanIsSwitchByUsbFlag: true,
+    }
+    const ip = left.scanDeviceInfo?.ip ?? ''
+    try {
+      await WebsocketManager.getInstance().connect_device2({
+        connectionId: CONNECTION_ID,
+        token: settings.switchToScanToken,
+        mobileDeviceIp: ip,
+        connectFlag: CONNECT_MODE.SCAN,
+        connectType: 'pc',
+        deviceName: mobileDevice.device.mobileDeviceName ?? '',
+        quorAccount: mobileDevice.device.quorAccount ?? '',
+        mobileDevice,
+        switchUsbToScan: true,
+        isSilenceConnect: true,
+      })
+    } catch (error) {
+      log('ReConnectByScanInfo', errorText(error))
+      await reconnectOverCable(left)
+      return false
+    }
+    const connected = MobileDeviceManager.getConnectMobileDevice()
+    if (!connected) {
+      log('ReConnectByScanInfo', 'no connected device')
+      return false
+    }
+    const { connectFlag: connectedFlag } = connected.device
+    connected.quorScreenServer.sendMsg('ReConnected', {
+      ip,
+      port: ConnectionConstants.mirrorServcerPort,
+      connectedFlag,
+    })
+    return true
+  }
+}
+
+/** The phone can no longer be reached over the network. A cable that was out for a moment only still leads to it. */
+async function reconnectOverCable({ adb_serial_id = '' }: DeviceRecord) {
+  const attached = UsbMode.getInstance().getAdbDeviceById(adb_serial_id)
+  if (attached) await UsbMode.getInstance().reconnectUSB(attached)
+  else surroundings.showErrorToast('切换失败，请重新连接')
+}
+
+async function isSame({ id }: AdbDeviceEntry, { device }: MobileDevice): Promise<boolean> {
+  return (await isTheGivenIpTheSameWithADB(id, device.ip || NO_ADDRESS)) === true
+}
+
+async function hasLeft(mobileDeviceId: string | undefined): Promise<boolean> {
+  for (let waits = 0; MobileDeviceManager.getMobileDeviceById(mobileDeviceId); waits++) {
+    if (waits === MAX_WAITS) return false
+    await new Promise((resolve) => setTimeout(resolve, SCAN_TO_USB_TIMES.leaving))
+  }
+  return true
+}

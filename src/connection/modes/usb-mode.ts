@@ -1,0 +1,272 @@
+/**
+ * `UsbMode`: connects devices that are attached by cable. The main process brings the phone up over adb, and the connect
+ * procedure reaches it through the forwarded ports.
+ */
+import { isWeb } from '@/base/common/build'
+import { NOTIFICATION_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { eventBus } from '@/base/event-bus'
+import { deepCopy } from '@/base/deep-copy'
+import { invoke, lookUp, on, send } from '@/platform/channels'
+import { getLoginAccount } from '../account'
+import { reportFailure } from '../attempt-reports'
+import { ConnectionErrorCode, ErrorX } from '../common/connection-error'
+import type { AdbDeviceEntry, DeviceRecord } from '../common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { ConnectionModal } from '../connection-modal'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { errorText, logFrom } from '../log'
+import { MobileDevice } from '../mobile-device'
+import { quorSeverHttpRequest } from '../mtp-service'
+import { createConnectionId, generatorToken } from '../random'
+import { WebsocketManager } from '../websocket-manager'
+import { beginAttempt } from './attempt'
+import { askConnectService } from './connect-service'
+import { getBluetoothAddressByADB, hasScreenLocked, isTheGivenIpTheSameWithADB } from './usb-questions'
+
+/** In ms. */
+export const USB_TIMES = {
+  reconnecting: 1000,
+}
+
+const THIS_COMPUTER = '127.0.0.1'
+
+/** The main process has told the user already, by a page of its own. */
+const TOLD = new Set(['PHONE_NEED_TO_AUTHORIZE', 'NEED_UPDATE', 'NEED_UNLOCK'])
+const isTold = (message: string) => TOLD.has(message) || message.startsWith('Not found;')
+const WITHOUT_REASON = new Set(['NO_BROLANE', 'USER_CACEL_AUTH'])
+
+type Type = DeviceType.PHONE | DeviceType.PAD
+const typeOf = ({ type }: AdbDeviceEntry): Type => (type === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE)
+const log = (operation: string, message: string) => logFrom('UsbMode', operation)(message)
+const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
+
+export class UsbMode {
+  static readonly #instance = new UsbMode()
+  static getInstance = () => UsbMode.#instance
+
+  hasScreenLocked = hasScreenLocked
+  getBluetoothAddressByADB = getBluetoothAddressByADB
+  isTheGivenIpTheSameWithADB = isTheGivenIpTheSameWithADB
+
+  /** The main window has the focus; unknown before it first gets or loses it. */
+  isBrolaneFront: boolean | undefined
+  isShowUSBGuide: boolean | undefined
+  /** The serials that were attached at the last look. */
+  readonly #seen: Record<Type, string[]> = { [DeviceType.PHONE]: [], [DeviceType.PAD]: [] }
+
+  constructor() {
+    on(WINDOW_MESSAGE_ENUM.WINDOW_FOCUS, () => (this.isBrolaneFront = true))
+    on(WINDOW_MESSAGE_ENUM.WINDOW_BLUR, () => (this.isBrolaneFront = false))
+  }
+
+  getIsBrolaneFront = () => this.isBrolaneFront
+
+  // Connecting.
+
+  /** Brings the phone up over adb and connects it. It shows its failures itself. */
+  async usb_connect_device(entry: AdbDeviceEntry, _connected?: MobileDevice | null, count = 1, isSilent = false) {
+    log('usb_connect_device', `[start-connect-begintime]$${entry.id} count: ${count}`)
+    if (await hasScreenLocked(entry.id)) {
+      return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
+    }
+    if (isWeb || isBusy('usb_connect_device')) return
+    const record = readyRecord(entry, THIS_COMPUTER)
+    const signal = beginAttempt({ record, isSilenceConnect: isSilent })
+    const token = generatorToken()
+    const { connectionId } = record
+    try {
+      await invoke('deviceManager/startConnect', { device: entry, token, account: getLoginAccount(), connectionId })
+    } catch (failure) {
+      if (!signal.aborted) return showBringUpFailure(failure, record, isSilent)
+    }
+    if (signal.aborted) return log('usb_connect_device', 'connect nothingness')
+    await connectOverUsb(entry, { record, token, signal, isSilent })
+  }
+
+  /** Connects a phone that the connect service has brought up. */
+  async usb_connect_to_phone(entry: AdbDeviceEntry, _connected?: MobileDevice | null, count = 1, isSilent = false) {
+    log('usb_connect_to_phone', `[start-connect-begintime]$${entry.id} count: ${count}`)
+    if (isWeb || isBusy('usb_connect_to_phone')) return
+    const record = readyRecord(entry, entry.ip || THIS_COMPUTER)
+    const signal = beginAttempt({ record, isSilenceConnect: isSilent })
+    await connectOverUsb(entry, { record, token: generatorToken(), signal, isSilent })
+  }
+
+  async reconnectUSB(entry: AdbDeviceEntry, connected?: MobileDevice | null) {
+    await new Promise((resolve) => setTimeout(resolve, USB_TIMES.reconnecting))
+    if (this.isDeivceInAdbDeviceList(entry.id)) return this.usb_connect_device(entry, connected, 2)
+    logFrom('usb-mode', 'reconnectUSB')('reconnect not found device')
+  }
+
+  /** The connect service looks for a phone at the cable that adb doesn't see. */
+  async usbFastConnect() {
+    try {
+      log('usbFastConnect', JSON.stringify(await askConnectService('usbFastConnect', [], { app: '' })))
+    } catch (error) {
+      log('usbFastConnect', `usbFastConnect error,maybe http server has been down: ${errorText(error)}`)
+    }
+  }
+
+  // The USB buttons.
+
+  async clickUSBConnect(deviceType: Type) {
+    const attached = ConnectionStore.get_adb_devices_list(deviceType)
+    const isFree = !MobileDeviceManager.getMobileDevice({ deviceType }) && !isConnecting()
+    if (isFree && attached.length === 1) return this.usb_connect_device(attached[0]!)
+    void ConnectionModal.show_usb_guide_modal({ deviceType })
+    if (isFree && !ConnectionStore.get_adb_devices_list().length) await this.usbFastConnect()
+  }
+
+  async clickUSBConnectWithoutDT() {
+    const [first, ...others] = ConnectionStore.get_adb_devices_list()
+    if (!first) return this.usbFastConnect()
+    if (others.length) return ConnectionModal.showMultiConnectModal({ type: 'usb' })
+    const isFree = !MobileDeviceManager.getMobileDevice({ deviceType: typeOf(first) }) && !isConnecting()
+    if (isFree) await this.usb_connect_device(first)
+  }
+
+  // Attached devices.
+
+  getAdbDeviceById(serial: string): AdbDeviceEntry | null {
+    return ConnectionStore.get_adb_devices_list().find(({ id }) => id === serial) ?? null
+  }
+
+  isDeivceInAdbDeviceList = (serial: string) => this.getAdbDeviceById(serial) !== null
+
+  /** The one device that was not there at the last look; nothing when several are new. */
+  selectLastDevice(list: AdbDeviceEntry[], type: Type): AdbDeviceEntry | undefined {
+    const added = list.filter(({ id }) => !this.#seen[type].includes(id))
+    this.#seen[type] = list.map(({ id }) => id)
+    return added.length === 1 ? added[0] : undefined
+  }
+
+  clearPreDevice() {
+    this.#seen[DeviceType.PHONE] = []
+    this.#seen[DeviceType.PAD] = []
+  }
+
+  adbVersion() {
+    send('deviceManager/adbVersion')
+  }
+
+  // The prompt beside the program's windows, and the guide in the dialog.
+
+  /** Asks whether the device is to be connected. The answer comes on the channel USB_CONNECT_TO_PHONE. */
+  showUSBConnectPopup(entry: AdbDeviceEntry) {
+    closePromptOfService()
+    this.closeUSBConnectGuide()
+    if (isWeb) return
+    send(NOTIFICATION_MESSAGE_ENUM.HIDE_PHONE_SYNC_NOTIFICATION)
+    send(NOTIFICATION_MESSAGE_ENUM.HIDE_PHONE_LINK_NOTIFICATION)
+    send(NOTIFICATION_MESSAGE_ENUM.HIDE_DISCONNECT_PROMPT_NOTIFICATION)
+    send(NOTIFICATION_MESSAGE_ENUM.HIDE_NOTE_SYNC_NOTIFICATION)
+    send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, 'disconnectprompt', {
+      title: `是否连接${typeOf(entry) === DeviceType.PAD ? '平板' : '手机'}？`,
+      confirmBtn: '连接',
+      isUSBPopup: true,
+      deviceId: entry.id,
+      deviceType: entry.type,
+      deviceName: entry.model || '',
+      device: entry,
+    })
+  }
+
+  closeUSBConnectPopup() {
+    if (!isWeb) send(NOTIFICATION_MESSAGE_ENUM.HIDE_DISCONNECT_PROMPT_NOTIFICATION)
+  }
+
+  closeUSBConnectGuide() {
+    eventBus.emit('closeUSBConnectPopup')
+  }
+
+  changeUSBGuideStatus(isShown: boolean) {
+    if (isShown) {
+      closePromptOfService()
+      this.closeUSBConnectPopup()
+    }
+    this.isShowUSBGuide = isShown
+  }
+
+  getUSBGuideStatus = () => this.isShowUSBGuide
+}
+
+function isBusy(operation: string): boolean {
+  if (!isConnecting()) return false
+  log(operation, '[ConnectType] alreay have phone in connecting ')
+  return true
+}
+
+function readyRecord(entry: AdbDeviceEntry, ip: string) {
+  ConnectionStore.setIsAutoConnect(false)
+  return {
+    connectionId: createConnectionId(),
+    deviceType: typeOf(entry),
+    connectFlag: CONNECT_MODE.USB,
+    device_id: entry.id,
+    adb_serial_id: entry.id,
+    ip,
+    mobileDeviceName: entry.model || '',
+    quorAccount: '',
+  } satisfies DeviceRecord
+}
+
+type ReadyRecord = ReturnType<typeof readyRecord>
+
+interface UsbAttempt {
+  record: ReadyRecord
+  token: string
+  signal: AbortSignal
+  isSilent: boolean
+}
+
+async function connectOverUsb(entry: AdbDeviceEntry, { record, token, signal, isSilent }: UsbAttempt) {
+  const { connectionId } = record
+  const mobileDevice = new MobileDevice(connectionId)
+  mobileDevice.device = deepCopy(record)
+  try {
+    await WebsocketManager.getInstance().connect_device2({
+      connectionId,
+      token,
+      mobileDeviceIp: record.ip,
+      connectFlag: CONNECT_MODE.USB,
+      deviceName: record.mobileDeviceName,
+      mobileDevice,
+      modeDeviceData: deepCopy(entry),
+      port: lookUp('deviceManager/port', entry.id),
+      deviceId: entry.id,
+      isSilenceConnect: isSilent,
+    })
+    send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, 'hideDisconnectprompt', {})
+  } catch (error) {
+    log('connectOverUsb', errorText(error))
+    // The procedure has ended and shown its own failures, and an overtaken attempt has nothing to show.
+    if (signal.aborted) return
+    ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+    reportFailure(record, record)
+  }
+}
+
+function showBringUpFailure(failure: unknown, record: ReadyRecord, isSilent: boolean) {
+  const { message = '', code } = failure as { message?: string; code?: string }
+  log('usb_connect_device', `bring-up failed: ${message}`)
+  reportFailure(record, record)
+  if (!isTold(message)) {
+    const known = message === 'VERSION_CATCH_ERROR' ? ConnectionErrorCode.versionFailed : code
+    const reason = known && !WITHOUT_REASON.has(message) ? new ErrorX(known, message) : ''
+    void ConnectionModal.show_phone_conncect_failed({ deviceType: record.deviceType }, record, reason, isSilent)
+  }
+  ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
+}
+
+/** The connect service has a prompt of its own, for when this program doesn't run. */
+function closePromptOfService() {
+  quorSeverHttpRequest('closeUSBConnectPopup').catch((error) => log('closeUSBConnectPopup', errorText(error)))
+}
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** The USB guide and the lock-screen guide close. */
+    closeUSBConnectPopup: () => void
+  }
+}

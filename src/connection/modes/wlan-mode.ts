@@ -1,0 +1,93 @@
+/** `LocalNetWorkMode`: finds devices in the local network, wireless or wired, and connects them. */
+import { useCommonStore } from '@/state/common-store'
+import { readFrame } from '../common/local-framing'
+import type { DeviceRecord } from '../common/device-record'
+import { CONNECT_MODE } from '../common/vocabulary'
+import { handleConnectError } from '../connect-service-failure'
+import { ConnectionModal } from '../connection-modal'
+import { ConnectionStore } from '../connection-store'
+import { errorText, logFrom } from '../log'
+import { adapterFacts, type AdapterReply } from './adapter-status'
+import { askConnectService, LINK_TIMEOUT_MS, type ServiceAnswer } from './connect-service'
+import { connectFoundDevice, isCarriedOut, type ConnectRequest } from './found-device'
+
+const NOT_ACCEPTED = -10_004
+const CANCELLED = -10_005
+/** The service's errors that have a text of their own in this mode. */
+const TOLD = new Set([NOT_ACCEPTED, -10_001, CANCELLED, -10_013, -10_014, -10_015])
+const REFUSED = 1
+
+const log = (operation: string, message: string) => logFrom('LocalNetWorkMode', operation)(message)
+
+export class LocalNetWorkMode {
+  static readonly #instance = new LocalNetWorkMode()
+  static getInstance = () => LocalNetWorkMode.#instance
+
+  /** The devices that are found come with the service's own notices. */
+  async startLocalNetworkScan() {
+    log('startLocalNetworkScan', 'start')
+    ConnectionStore.setLocalNetworkDevicesList([])
+    try {
+      const answer = await askConnectService<AdapterReply>('queryAdapter')
+      if (!answer) return
+      const facts = adapterFacts(answer)
+      if (!facts) return log('startLocalNetworkScan', 'queryAdapter response data error ')
+      const { wlan, wlan_enable, wiredNet, wiredNet_enable } = facts
+      if (!(wlan && wlan_enable) && !(wiredNet && wiredNet_enable)) {
+        return log('startLocalNetworkScan', 'wlan not supoort and wired not supoort')
+      }
+      const started = await askConnectService('startSSDPScan')
+      if (!started || started.error) return
+      this.close_scan_timer()
+      setSearching(true)
+    } catch (error) {
+      log('startLocalNetworkScan', `StartScan error,maybe http server has been down: ${errorText(error)}`)
+    }
+  }
+
+  close_scan_timer() {
+    setSearching(false)
+  }
+
+  /** The mode keeps no timer of its scan: the service ends it. */
+  isScanning = () => false
+
+  /** False when the attempt did not begin, or was cancelled or overtaken. It shows its failures itself. */
+  async doWlanConnect(request: ConnectRequest): Promise<boolean> {
+    const deviceId = request.device.deviceId ?? ''
+    const result = await connectFoundDevice(
+      {
+        connectFlag: CONNECT_MODE.WLAN,
+        deviceId,
+        link: () => askConnectService('connectSSDP', [deviceId], { timeout: LINK_TIMEOUT_MS }),
+        cancel_request: () => this.cancel_request(),
+        isCancelled: ({ error, error_message }) => error === CANCELLED && error_message === 'CANCEL',
+        showError,
+        unreachable: '',
+      },
+      request,
+    )
+    return isCarriedOut(result)
+  }
+
+  async cancel_request() {
+    try {
+      log('cancel_request', JSON.stringify(await askConnectService('cancelSSDPConnect')))
+    } catch (error) {
+      log('cancel_request', errorText(error))
+    }
+  }
+
+  ParseRespondData(text: string): string {
+    if (!text.includes('#')) log('ParseRespondData', `Http data format error:${text}`)
+    return readFrame(text)
+  }
+}
+
+const setSearching = (data: boolean) => useCommonStore().SET_DATA_GENERAL({ key: 'isWlanSearching', data })
+
+/** In the local network a phone that doesn't accept has always refused. */
+function showError({ error }: ServiceAnswer & { error: number }, record: DeviceRecord, isSilenceConnect: boolean) {
+  if (TOLD.has(error)) return handleConnectError({ error, data: REFUSED }, record, isSilenceConnect)
+  return ConnectionModal.show_phone_conncect_failed({ deviceType: record.deviceType }, record, '', isSilenceConnect)
+}
