@@ -126,7 +126,7 @@ export function accountActions(state: CommonState) {
   /** The web build's login is over: back to the web site. */
   function WEB_CLEAR_USER() {
     state.userInfo = {}
-    skipWebSite()
+    void skipWebSite()
   }
 
   return {

@@ -1,10 +1,12 @@
 /** Where the web build's page goes when nobody is logged in any more. */
 import { isWeb } from '@/base/common/build'
-import { ApiConfig } from '@/data/api-config'
-import { HOST_ENUM } from '@/data/common/address-tables'
 
-export function skipWebSite() {
+export async function skipWebSite() {
   if (!isWeb) return
+  const [{ ApiConfig }, { HOST_ENUM }] = await Promise.all([
+    import('@/data/api-config'),
+    import('@/data/common/address-tables'),
+  ])
   const servers = ApiConfig.getInstance()
   const isProduction = servers.getCurrentHost() === HOST_ENUM.PROD_ENV
   location.replace((isProduction && location.origin) || servers.currentRuntimeConfig.webSiteUrl)
