@@ -10,10 +10,10 @@ const drawings = new Map(Object.entries(files).map(([path, svg]) => [path.replac
 
 export const iconNames = [...drawings.keys()].sort()
 
+const turning = new Set(iconNames.filter((name) => drawings.get(name)!.includes('data-turns')))
+
 /** An icon whose file says `data-turns` points along the line of text: right-to-left pages show it mirrored. */
-export function turnsWithText(name: string): boolean {
-  return drawings.get(name)?.includes('data-turns') ?? false
-}
+export const turnsWithText = (name: string) => turning.has(name)
 
 function toSymbol(name: string, svg: string): string {
   return svg.replace(/^[^]*?<svg/, `<symbol id="icon-${name}"`).replace(/<\/svg>\s*$/, '</symbol>')

@@ -13,6 +13,6 @@ export function galleryConfig(outDir?: string): InlineConfig {
     plugins: [vue()],
     build: { outDir, emptyOutDir: true, chunkSizeWarningLimit: 2000 },
     server: { open: true },
-    logLevel: outDir ? 'warn' : 'info',
+    logLevel: outDir ? 'error' : 'info',
   }
 }

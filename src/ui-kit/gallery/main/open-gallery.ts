@@ -1,0 +1,58 @@
+/** Opens the built gallery in Chromium, for tests that use the components as their users do. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { launch, type Browser, type Page } from 'puppeteer-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
+import { findBrowser } from '@/platform/main/chromium/find-browser'
+import { galleryConfig } from './vite-config'
+
+/** A fresh page for each test. */
+export let page: Page
+/** What went wrong in any of them. */
+export const errors: string[] = []
+
+/** Called once by a test file. `prepare` gets each page before the gallery is loaded. */
+export function openGallery(prepare?: (page: Page) => Promise<unknown>) {
+  vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000 })
+
+  let folder: string
+  let browser: Browser
+
+  beforeAll(async () => {
+    folder = await mkdtemp(join(tmpdir(), 'gallery-'))
+    await build(galleryConfig(folder))
+    browser = await launch({
+      executablePath: findBrowser(),
+      args: ['--no-sandbox', '--allow-file-access-from-files'],
+      defaultViewport: { width: 1280, height: 900 },
+    })
+  })
+
+  afterAll(async () => {
+    await browser?.close()
+    await rm(folder, { recursive: true, force: true })
+  })
+
+  beforeEach(async () => {
+    await page?.close()
+    page = await browser.newPage()
+    page.on('pageerror', (error) => errors.push(String(error)))
+    page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
+    await prepare?.(page)
+    await page.goto(pathToFileURL(join(folder, 'index.html')).href)
+  })
+}
+
+/** The element in the named example of a tag. */
+export const find = (tag: string, example: string, selector: string) =>
+  page.locator(`[id="${tag}"] [data-example^="${example}"] ${selector}`)
+
+/** The latest events, oldest first. */
+export const heard = () =>
+  page.$$eval('[aria-label="Latest events"] li', (lines) => lines.map((line) => line.textContent).toReversed())
+
+export const isVisible = (selector: string) =>
+  page.$$eval(selector, (found) => found.some((element) => element.checkVisibility({ visibilityProperty: true })))
