@@ -1,5 +1,6 @@
 /** Starts the browser and opens the program's windows in it. */
 import type { Protocol } from 'devtools-protocol'
+import { useCookieReader } from '../cookies'
 import { displays } from '../displays'
 import { shown } from '../shown'
 import { useWindowMaker, windowsOpened, type WindowOptions } from '../windows'
@@ -18,7 +19,6 @@ type Target = { session: DevtoolsSession; info: Protocol.Target.TargetInfo }
 
 export interface Shell {
   isHeadless: boolean
-  cookies(url: string): Promise<{ name: string; value: string }[]>
   /** Ends the browser with all windows. */
   end(): void
 }
@@ -117,14 +117,13 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     browser.pipe.forget(sessionId)
   })
 
+  useCookieReader(async (url) => {
+    const { cookies } = await browser.pipe.session([...bySession.keys()][0]).send('Network.getCookies', { urls: [url] })
+    return cookies.map(({ name, value }) => ({ name, value }))
+  })
   useWindowMaker({ open: create, all: () => [...windows.values()] })
   return {
     isHeadless: browser.isHeadless,
-    async cookies(url) {
-      const session = browser.pipe.session([...bySession.keys()][0])
-      const { cookies } = await session.send('Network.getCookies', { urls: [url] })
-      return cookies.map(({ name, value }) => ({ name, value }))
-    },
     end() {
       browser.pipe.browser.send('Browser.close').catch(() => {})
     },
