@@ -41,6 +41,8 @@ afterEach(() => {
 
 async function open() {
   const opening = server.open({ x: 1 })
+  // The end of an earlier program of this id may only be heard now.
+  fromHub(APPIPCMsgType.CLOSE, 1006)
   fromHub(APPIPCMsgType.PROCESS_ALIVE, true)
   fromHub(APPIPCMsgType.OPEN)
   return opening

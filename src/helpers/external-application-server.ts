@@ -265,7 +265,8 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
 
   protected onClose(code: number) {
     this.appLog(`onClose : code=${code}`)
-    if (this.connectionStatus !== ConnectionStatus.DISCONNECTED) this.connectionStatus = ConnectionStatus.DISCONNECTED
+    // While a program is being opened, this can only be the end of the one before it.
+    if (this.connectionStatus === ConnectionStatus.CONNECTED) this.connectionStatus = ConnectionStatus.DISCONNECTED
     else this.appLog(`onClose : connectionStatus=${this.connectionStatus}`)
   }
 

@@ -56,7 +56,6 @@ const isRecord = (value: unknown): value is Record<string, unknown> => typeof va
 
 interface Registration {
   socket: WebSocket
-  moduleName: string
   /** Its program is no longer the one that the page means by this id: nothing that it does counts any more. */
   isReplaced: boolean
 }
@@ -104,7 +103,7 @@ export class ApplicationMananger {
     log(`addWs: moduleName=${moduleName} appHashId=${appHashId}`)
     if (this.wsList.has(appHashId)) log(`Replacement occurs: moduleName=${moduleName} appHashId=${appHashId}`)
     this.forgetEarlier(appHashId)
-    const registration: Registration = { socket, moduleName, isReplaced: false }
+    const registration: Registration = { socket, isReplaced: false }
     this.wsList.set(appHashId, registration)
     socket.on('message', (data) => {
       if (this.wsList.get(appHashId) === registration) this.onWsMessage(appHashId, String(data))
@@ -252,6 +251,8 @@ export class ApplicationMananger {
 
   private async openHandle(appName: AppProcessName, appHashId: string, params: LaunchParams) {
     log(`(appName = ${appName} appHashId=${appHashId}) openHandle`)
+    // Nobody would end it any more.
+    if (this.isQuitting) return
     try {
       const launcher = this.launchers.get(appName)
       if (!launcher) throw new Error('process does not exist')

@@ -3,15 +3,8 @@ import { ConnectionConstants } from '@/connection/common/ports-and-versions'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
 import { startProgram } from '@/platform/main/commands'
+import { LOCAL_SERVER_PORT, registrationPath } from '../registration'
 import { ApplicationProcess, programPath, type LaunchParams } from './application-process'
-
-/** Where the helpers of this program find its local server. */
-export const LOCAL_SERVER_PORT = 19199
-
-/** The address under which a program is to register at the hub. The id may hold what a phone calls itself. */
-export function registrationPath(module: string, appHashId: string): string {
-  return `/${module}?hashId=${appHashId.replace(/[^\w.:~-]/gu, encodeURIComponent)}`
-}
 
 export class exampleProcessMain extends ApplicationProcess {
   protected override async launchWorkerProcess(appHashId: string, params: LaunchParams) {

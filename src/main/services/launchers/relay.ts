@@ -8,8 +8,8 @@ import { ConnectionConstants } from '@/connection/common/ports-and-versions'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
 import { frame, readFrameStrictly } from '@/connection/common/local-framing'
+import { LOCAL_SERVER_PORT, registrationPath } from '../registration'
 import { ApplicationProcess, programPath, type HelperProcess } from './application-process'
-import { LOCAL_SERVER_PORT, registrationPath } from './helper-programs'
 
 const SERVICE_TIMEOUT_MS = 10_000
 /** What the service needs to stop a relay. */

@@ -2,6 +2,7 @@
  * Passes the connect service's device lists on to the main window's page. They can come thousands of times a second, and
  * each replaces the one before it: the page gets the first at once, and then the latest of every short while.
  */
+import { commonLog } from '@/base/common/log'
 import type { FoundDevice } from '@/connection/common/device-record'
 import { ConnectionRendererEvent, PRE_CONNECT_SUBSCRIBE_EVENT } from '@/connection/common/page-channels'
 import { mainPage } from '../main-window'
@@ -32,7 +33,12 @@ function pause(channel: ListChannel) {
     const devices = pausing.get(channel)
     pausing.delete(channel)
     if (!devices) return
-    mainPage()?.send(channel, { devices })
+    try {
+      mainPage()?.send(channel, { devices })
+    } catch (error) {
+      // Its sender has long been answered. Some lists can be read, but are too deep to be written again.
+      commonLog(`[device-lists] ${channel} err: ${error}`)
+    }
     pause(channel)
   }, PAUSE_MS).unref()
 }

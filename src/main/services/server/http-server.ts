@@ -8,7 +8,7 @@ import type { Duplex } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { WebSocketServer } from 'ws'
 import { commonLog } from '@/base/common/log'
-import { LOCAL_SERVER_PORT } from '../launchers/helper-programs'
+import { LOCAL_SERVER_PORT } from '../registration'
 import { readBody } from './body'
 import { isAllowed, isFromThisComputer } from './callers'
 import { NOT_FOUND, RES_CODE, type RequestRecord } from './reply'
@@ -107,10 +107,18 @@ function recordOf({ url = '', method = '' }: IncomingMessage, paramsStr = ''): R
   return { pathname: pathOf(url), method, queryStr: url, paramsStr }
 }
 
+function logRefusal({ url, headers, socket }: IncomingMessage) {
+  const { host, origin } = headers
+  commonLog(`[server]refused: ${JSON.stringify({ url, host, origin, peer: socket.remoteAddress })}`)
+}
+
 async function ListenToRequest(request: IncomingMessage, response: ServerResponse) {
   request.on('error', (error) => commonLog(`[ListenToRequest][req-error] error: ${error}`))
   const pathname = pathOf(request.url ?? '')
-  if (!isAllowed(request, pathname)) return answer(response, 404, JSON.stringify(NOT_FOUND), 'application/json', true)
+  if (!isAllowed(request, pathname)) {
+    logRefusal(request)
+    return answer(response, 404, JSON.stringify(NOT_FOUND), 'application/json', true)
+  }
   try {
     const maxBytes = isFromThisComputer(request) ? MAX_BODY_BYTES : MAX_NETWORK_BODY_BYTES
     const result = await routeHttp(recordOf(request, await readBody(request, maxBytes)), request)
@@ -142,7 +150,10 @@ websockets.on('wsClientError', (_error, socket) => {
 function ServerUpgradeHandler(request: IncomingMessage, socket: Duplex, head: Buffer) {
   commonLog(`[server]upgrade url: ${request.url}`)
   socket.on('error', (error) => commonLog(`[server]upgrade error: ${error}`))
-  if (!isAllowed(request)) return void socket.end(REFUSED)
+  if (!isAllowed(request)) {
+    logRefusal(request)
+    return void socket.end(REFUSED)
+  }
   websockets.handleUpgrade(request, socket, head, (connection) => {
     // Broken frames end in this event; without a listener they would end the program.
     connection.on('error', (error) => commonLog(`[server]websocket error: ${error}`))

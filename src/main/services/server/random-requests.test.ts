@@ -5,6 +5,7 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { connect, type AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { decode, encode } from '@/platform/common/wire'
 import { answerCommand } from '@/platform/main/recorded-commands'
@@ -55,21 +56,29 @@ const random = randomNumbers(SEED)
 const pick = <T>(choices: readonly T[]): T => choices[random(choices.length)]!
 
 const odd = ['', '%', '%zz', '%00', '__proto__', 'constructor', '\u0000', '💥', '"', '\\', '#', '&&==', '../..', 'null', '-1', '1e999'] // prettier-ignore
-const json = ['{}', '[]', 'null', '0', '""', '{', '[[[[', '{"event":{}}', '{"eventId":1,"deviceId":[]}', '{"deviceType":{}}', '{"__proto__":{"x":1}}', '{"$bytes":5}', '{"lang":null}', `${'['.repeat(5000)}`] // prettier-ignore
+/** Can be read, but not be written again: there the stack ends. */
+const DEEP = '['.repeat(20_000) + ']'.repeat(20_000)
+const json = ['{}', '[]', 'null', '0', '""', '{', '[[[[', '{"event":{}}', '{"eventId":1,"deviceId":[]}', '{"deviceType":{}}', '{"__proto__":{"x":1}}', '{"$bytes":5}', '{"lang":null}', '['.repeat(5000), DEEP] // prettier-ignore
 const bodies = [() => pick(json), () => `${pick(['', '5', '99999999999', '-3'])}#${pick(json)}`, () => pick(odd), () => randomBytes(random(300)).toString('latin1')] // prettier-ignore
 const prefixes = ['heartbeat:', 'close:', 'forward:', 'msg:', 'receipt:', '']
 const frames = ['{"msgId":1}', '{"to":"x"}', '{"to":[null,{},"example","$-$"]}', '{"to":[]}', ...json]
 
+/** Faults often need two requests of one kind: each batch has its favourites. */
+let favourites: string[] = []
+const chooseFavourites = () => {
+  favourites = [pick(Object.values(PATHNAME_LIST)), pick(Object.values(PATHNAME_LIST)), pick(['/x', '*', ''])]
+}
+
 function httpBytes(): Buffer {
   const body = Buffer.from(pick(bodies)())
-  const path = pick([...Object.values(PATHNAME_LIST), '/x', '*', ''])
+  const path = pick(favourites)
   const query = random(2) ? `?${pick(['phoneIp', 'deviceType', 'source', 'hashId'])}=${pick(odd)}&${pick(odd)}` : ''
-  const length = pick([body.length, body.length, body.length, 0, -1, 5000, 'x'])
-  const header = pick(['', 'Host: localhost\r\n', 'Expect: 100-continue\r\n', 'Transfer-Encoding: chunked\r\n', `X: ${'y'.repeat(20000)}\r\n`]) // prettier-ignore
-  const method = pick(['GET', 'POST', 'CONNECT', 'OPTIONS', 'M-SEARCH', 'BAD'])
+  const length = random(4) ? body.length : pick([0, -1, 5000, 'x'])
+  const header = pick(['', '', '', '', 'Host: localhost\r\n', 'Expect: 100-continue\r\n', 'Transfer-Encoding: chunked\r\n', `X: ${'y'.repeat(20000)}\r\n`]) // prettier-ignore
+  const method = pick(['GET', 'POST', 'POST', 'POST', 'POST', 'CONNECT', 'OPTIONS', 'M-SEARCH', 'BAD'])
   return Buffer.concat([
     Buffer.from(
-      `${method} ${path}${query} HTTP/1.${random(3)}\r\nContent-Length: ${length}\r\n${header}\r\n`,
+      `${method} ${path}${query} HTTP/1.${pick([0, 1, 1, 1, 2])}\r\nContent-Length: ${length}\r\n${header}\r\n`,
       'latin1',
     ),
     body,
@@ -95,13 +104,13 @@ function websocketBytes(): Buffer {
 async function throwAt(bytes: Buffer) {
   const socket = connect(port, '127.0.0.1')
   socket.on('error', () => {})
-  socket.resume()
+  const answered = new Promise((resolve) => socket.once('data', resolve).once('close', resolve))
   const cut = random(2) ? random(bytes.length) : bytes.length
   socket.write(bytes.subarray(0, cut))
-  await new Promise((resolve) => setTimeout(resolve, random(5)))
+  await wait(random(5))
   socket.write(bytes.subarray(cut))
+  await Promise.race([wait(pick([0, 10, 50])), answered])
   const leave = pick(['end', 'destroy', 'resetAndDestroy'] as const)
-  await new Promise((resolve) => setTimeout(resolve, random(10)))
   socket[leave]()
 }
 
@@ -110,8 +119,25 @@ async function isWell(): Promise<boolean> {
   return response.ok
 }
 
+const post = (path: string, body: string) => `POST ${path} HTTP/1.1\r\nContent-Length: ${body.length}\r\n\r\n${body}`
+
+test.each([
+  ['a list too deep to be written again, held back behind another', [post('/queryAll', '[]'), post('/queryAll', DEEP)]],
+  ['a record that looks like a mark of the channels', [post('/notifySystemEvent', '{"$bytes":5}')]],
+])('found before: %s', async (_what, requests) => {
+  for (const request of requests) {
+    const socket = connect(port, '127.0.0.1')
+    socket.write(request)
+    expect(String(await once(socket, 'data'))).toContain('{"code":"000000","data":"ok"}')
+    socket.destroy()
+  }
+  await wait(100)
+  expect(failures).toEqual([])
+})
+
 test('no bytes end the server, or leave it changed', { timeout: 20_000 + REQUESTS * 10 }, async () => {
   for (let sent = 0; sent < REQUESTS; sent += AT_ONCE) {
+    chooseFavourites()
     const requests = Array.from({ length: AT_ONCE }, () => pick([httpBytes, httpBytes, websocketBytes])())
     await Promise.all(requests.map(throwAt))
     if (failures.length) throw new Error(`after ${sent} requests`, { cause: failures[0] })
