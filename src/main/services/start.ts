@@ -3,7 +3,6 @@ import { addBridges } from '../bridge/dispatcher'
 import { ApplicationMananger } from './helper-hub'
 import { DunmereServiceSDKProcessMain } from './launchers/helper-programs'
 import { restartOnRequest } from './server/restart'
-import { restartOnRequest } from './server/restart'
 import { syncBridge } from './sync/sync-bridge'
 import { SyncServiceManager } from './sync/sync-client'
 import { answerServiceQuestions } from './windows-services'
@@ -11,7 +10,6 @@ import { answerServiceQuestions } from './windows-services'
 export function startServices() {
   addBridges('common', syncBridge)
   answerServiceQuestions()
-  restartOnRequest()
   restartOnRequest()
   // Made now, they hear the page from its first packet and command on.
   ApplicationMananger.getInstance()
