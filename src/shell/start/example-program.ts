@@ -1,0 +1,15 @@
+/** Lets an outside program connect devices through the example helper's connection. */
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { BLEmode } from '@/connection/modes/ble-mode'
+import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import type { DeviceType } from '@/connection/common/vocabulary'
+import { ExampleServer } from '@/helpers/example-server'
+
+export function serveExampleProgram() {
+  ExampleServer.getInstance({
+    connectDevice: (request) => PreConnectMode.getInstance().connectDevice(request),
+    doBleConnect: (request) => BLEmode.getInstance().doBleConnect(request),
+    disconnect: (deviceType) =>
+      MobileDeviceManager.getMobileDevice({ deviceType: deviceType as DeviceType })?.disconnect(),
+  })
+}
