@@ -25,6 +25,7 @@ import './controls/controls.css'
 import { $confirm } from './dialogs/confirm'
 import { $message, showToast } from './feedback/message'
 import { autoscrollbar } from './helpers/autoscrollbar'
+import VPopContextmenu from './context-menu/VPopContextmenu.vue'
 import SvgIcon from './icons/SvgIcon.vue'
 import type { KitTags } from './tags'
 import { useTraceTask, type TraceTask } from './trace'
@@ -40,6 +41,7 @@ const tags: Record<keyof KitTags, Component> = {
   'v-scrollbar': later(async () => (await import('element-plus/es/components/scrollbar/index.mjs')).ElScrollbar),
   'v-switch': later(() => import('./controls/VSwitch.vue')),
   'v-date-time-picker': later(() => import('./date-time/VDateTimePicker.vue')),
+  'v-remind-time-picker': later(() => import('./date-time/VRemindTimePicker.vue')),
   'v-list': VList,
   'v-list-item': VListItem,
   'v-list-item2': VListItem2,
@@ -54,6 +56,8 @@ const tags: Record<keyof KitTags, Component> = {
   'v-tab': VTab,
   'v-tab-panel': VTabPanel,
   'v-Calendar': later(() => import('./controls/VCalendar.vue')),
+  'v-drop-container': later(() => import('./files/VDropContainer.vue')),
+  'v-draggable-item': later(() => import('./files/VDraggableItem.vue')),
   'v-radio': VRadio,
   'v-radio-group': VRadioGroup,
   'v-loading': VLoading,
@@ -61,7 +65,8 @@ const tags: Record<keyof KitTags, Component> = {
   'v-message-box': later(() => import('./dialogs/VMessageBox.vue')),
   'v-empty': VEmpty,
   'v-tooltip': later(async () => (await import('element-plus/es/components/tooltip/index.mjs')).ElTooltip),
-  'v-pop-contextmenu': later(() => import('./context-menu/VPopContextmenu.vue')),
+  // The directive binds an element to its menu at once, so the menu has to be there.
+  'v-pop-contextmenu': VPopContextmenu,
   'popup-wrapper': later(() => import('./context-menu/PopupWrapper.vue')),
 }
 

@@ -10,6 +10,7 @@ export interface KitTags {
   'v-scrollbar': typeof ElScrollbar
   'v-switch': typeof import('./controls/VSwitch.vue').default
   'v-date-time-picker': typeof import('./date-time/VDateTimePicker.vue').default
+  'v-remind-time-picker': typeof import('./date-time/VRemindTimePicker.vue').default
   'v-list': typeof import('./basics/VList.vue').default
   'v-list-item': typeof import('./basics/VListItem.vue').default
   'v-list-item2': typeof import('./basics/VListItem2.vue').default
@@ -24,6 +25,8 @@ export interface KitTags {
   'v-tab': typeof import('./basics/VTab.vue').default
   'v-tab-panel': typeof import('./basics/VTabPanel.vue').default
   'v-Calendar': typeof import('./controls/VCalendar.vue').default
+  'v-drop-container': typeof import('./files/VDropContainer.vue').default
+  'v-draggable-item': typeof import('./files/VDraggableItem.vue').default
   'v-radio': typeof import('./choice/VRadio.vue').default
   'v-radio-group': typeof import('./choice/VRadioGroup.vue').default
   'v-loading': typeof import('./basics/VLoading.vue').default

@@ -6,11 +6,9 @@ openGallery()
 
 const field = (example: string, name: string) => find('v-date-time-picker', example, `input[name="${name}"]`)
 const valueOf = (example: string, name: string) =>
-  field(example, name)
-    .map((input) => (input as HTMLInputElement).value)
-    .wait()
+  page.$eval(`[data-example="${example}"] input[name="${name}"]`, (input) => input.value)
 const input = (...moment: [number, number, number, number, number]) => `input ${new Date(...moment).getTime()}`
-const selectedText = () => page.evaluate(() => String(getSelection()))
+const selectedText = () => page.evaluate('String(getSelection())')
 
 test('what is typed counts at once; a year that is not offered is refused', async () => {
   await field('date and time', 'year').click()
@@ -62,20 +60,21 @@ test('the lunar calendar walks through the leap month and picks a day of it', as
 test('wheels and clicks set the time; the minute closes the popup', async () => {
   await field('time only', 'hour').click()
   const hours = find('v-date-time-picker', 'time only', '.time-spinner:first-child li:last-child')
-  const before = await page.evaluate(() => scrollY)
+  const before = await page.evaluate('scrollY')
   await hours.hover()
   await page.mouse.wheel({ deltaY: 100 })
-  await page.waitForFunction(() => document.querySelector('[aria-label="Latest events"]')!.textContent)
+  await expect.poll(heard).toHaveLength(1)
   await hours.click()
   await find('v-date-time-picker', 'time only', '.time-spinner:last-child li:first-child').click()
   expect(await heard()).toEqual([input(2025, 6, 28, 10, 5), input(2025, 6, 28, 13, 5), input(2025, 6, 28, 13, 2)])
   expect(await isVisible('.time-spinner')).toBe(false)
-  expect(await page.evaluate(() => scrollY)).toBe(before)
+  expect(await page.evaluate('scrollY')).toBe(before)
 })
 
 test('the reminder picker takes future days, and the current time for a wrong one', async () => {
   const picked = async () => new Date(JSON.parse((await heard()).at(-1)!.slice('input '.length)))
   const reminder = (selector: string) => find('v-remind-time-picker', 'reminder', selector)
+  const timeOf = (date: Date) => date.toTimeString().slice(0, 5)
   const now = new Date()
   await reminder('input').click()
   await page.keyboard.press('ArrowDown')
@@ -91,20 +90,20 @@ test('the reminder picker takes future days, and the current time for a wrong on
   await page.locator('.el-message ::-p-text(Enter in correct format)').wait()
   const moment = await picked()
   expect(moment.toDateString()).toBe(day.toDateString())
-  expect(Math.abs(moment.getHours() * 60 + moment.getMinutes() - now.getHours() * 60 - now.getMinutes())).toBeLessThan(
-    3,
-  )
+  expect([timeOf(now), timeOf(new Date())]).toContain(timeOf(moment))
 })
+
+const PICKER = '[data-example="reminder"] .remind-time-picker'
 
 test('once shown again, the reminder picker follows the arrow keys, and Enter closes it', async () => {
   const toggle = () => find('v-remind-time-picker', 'reminder', '.button').click()
   await toggle()
   await toggle()
   await toggle()
-  await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'))
+  await page.waitForSelector(`${PICKER}:not([class*="-active"])`, { visible: true })
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   expect((await heard()).map((event) => event.split(' ')[0])).toEqual(['input', 'input', 'change', 'blur'])
-  expect(await isVisible('[data-example="reminder"] .reminder-panel')).toBe(false)
+  await page.waitForSelector(PICKER, { hidden: true })
 })

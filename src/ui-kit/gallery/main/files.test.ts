@@ -57,7 +57,7 @@ test('the rubber band selects in every direction, and the click that ends it kee
   await page.mouse.up()
   expect(await last()).toBe('selectedMap "0 1 2 8 9 10"')
   // The band is gone after a moment; then a click clears.
-  await page.waitForFunction(() => !document.querySelector('.select-box'))
+  await page.waitForSelector('.select-box', { hidden: true })
   await page.mouse.click(corner.x, corner.y)
   expect(await last()).toBe('selectedMap ""')
 })
@@ -71,7 +71,7 @@ test('an item that is not selected is dragged out alone, with its picture', asyn
   await expect
     .poll(() => sent.find(({ channel }) => channel === 'ON_DRAG_START')?.args)
     .toEqual([['/photos/5.jpg'], expect.stringMatching(/^data:image\/png;base64,/)])
-  await page.waitForFunction(() => !document.querySelector('.drop-container__mantle'))
+  await page.waitForSelector('.drop-container__mantle', { hidden: true })
   expect(await page.$$eval(ITEM, (items) => items.findIndex((item) => item.ariaSelected === 'true'))).toBe(5)
 })
 

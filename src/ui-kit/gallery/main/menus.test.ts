@@ -52,6 +52,6 @@ test('v-pop-contextmenu opens above the dialog that it is used in, and goes when
   expect(await heard()).toEqual(['click restore'])
   await note.click({ button: 'right' })
   await page.setViewport({ width: 1000, height: 900 })
-  await page.waitForFunction(() => !document.querySelector('.v-contextmenu-modal'))
+  await page.waitForSelector(MASKER, { hidden: true })
   expect(await isVisible('::-p-text(Restore)')).toBe(false)
 })
