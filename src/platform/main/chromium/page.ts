@@ -40,6 +40,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private readonly ownContexts = new Map<number, string>()
   private zoom = 1
   private isGone = false
+  /** The window still shows what it was opened with. On a busy computer that page's load event comes late. */
+  private isBlank = true
   /** While this is set, the page that goes makes room for the next one; its window stays. */
   isLoadingAnew = false
 
@@ -64,7 +66,11 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (this.ownContexts.has(executionContextId)) this.take(payload)
     })
     session.on('Page.domContentEventFired', () => this.emit('dom-ready'))
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url)
+    })
     session.on('Page.loadEventFired', () => {
+      if (this.isBlank) return
       this.isLoadingAnew = false
       // Now the page's listeners are there.
       for (const text of this.unsent.splice(0)) this.post(text)
