@@ -10,7 +10,9 @@ import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { appPaths } from '@/platform/main/app-paths'
 import { displays } from '@/platform/main/displays'
+import { answerLocalPaths } from '@/platform/main/dropped-files'
 import { facts, isMac } from '@/platform/main/facts'
+import { answerFileFunctions } from '@/ui-kit/main/file-functions'
 import { addBridges, initBridgeListener } from '../bridge/dispatcher'
 import { macWindowOperations } from '../bridge/mac-window-operations'
 import { windowOperations } from '../bridge/window-operations'
@@ -71,6 +73,8 @@ export async function onReady() {
   __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
   writePageLogs()
   answerProgramFacts()
+  answerLocalPaths()
+  answerFileFunctions()
   initBridgeListener()
   addBridges('common', windowOperations)
   addBridges('mac', macWindowOperations)
