@@ -12,6 +12,7 @@ import { websocketMessageDispatch } from './frames/dispatch'
 import { errorText, logFrom } from './log'
 import type { MobileDevice } from './mobile-device'
 import { sendMTPConnectInfo } from './mtp-service'
+import { requestPhone } from './phone-actions/request-phone'
 import { surroundings } from './surroundings'
 
 export class WebsocketMessageHandler {
@@ -56,6 +57,7 @@ export class WebsocketMessageHandler {
     else if (!device.inSwitchingScanToUsb) mobileDevice.disconnectPrompt()
     eventBus.emit(EVENT_BUS_ENUM.DEVICE_DISCONNECT, device)
     if (device.connectFlag !== CONNECT_MODE.USB && device.ip) void startOrStopPingIp(device.ip, 'stopPingCmd')
+    requestPhone.clearDeviceActionQueue(device.deviceType ?? DeviceType.PHONE, device.mobileDeviceId)
   }
 
   #tellHelpers() {

@@ -51,6 +51,10 @@ export interface Surroundings {
   MirrorChannel: MirrorChannelClass
   /** Tells the mouse and keyboard relay that a device has gone. */
   mobileDeviceDisconnected(device: MobileDevice, gone: { mobileDeviceId: string }): void
+  /** The phone and the helper programs know of each other: coordination that was waiting for that may begin. */
+  KMCSReadied(device: MobileDevice): void
+  /** Takes the relay's word that its counterpart on a phone has come. */
+  phoneBizAppConnected(payload: string): void
   /** The folder into which the file-system bridge puts files. */
   getXdfsPath(): string
   /** Tells every connected phone whether its mirrored picture is protected. */
@@ -88,6 +92,8 @@ const noAnswer = () => Promise.reject(new Error('No connect service'))
 export const surroundings: Surroundings = {
   MirrorChannel: NoMirrorChannel,
   mobileDeviceDisconnected() {},
+  KMCSReadied() {},
+  phoneBizAppConnected() {},
   getXdfsPath: () => '',
   sendPrivacyProtectState() {},
   offerPhoneUpgrade() {},

@@ -79,11 +79,12 @@ test('connects a phone, introduces itself in order, and lets it go', async () =>
   expect(shownPage()?.pageName).toBe('connectSuccess')
   expect(attempts.getConnectType()).toBe('')
 
-  await vi.waitFor(() => expect(phone.frames).toHaveLength(4))
+  await vi.waitFor(() => expect(phone.frames).toHaveLength(5))
   expect(phone.frames.map((frame) => frame.slice(0, 11))).toEqual([
     '{"state":"n',
     'PC_CONFIG:{',
     'req_authrit',
+    'SHADOW_LIKE',
     'SHADOW_LIKE',
   ])
 
