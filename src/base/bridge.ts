@@ -17,7 +17,11 @@ type Callback = (value: unknown) => void
 
 const callbacks = new Map<number, Callback>()
 let calls = 0
-let windowId: number | undefined
+
+let knownWindowId: number | undefined
+
+/** The number of the page's window. */
+export const windowId = () => (knownWindowId ??= lookUp('windowId'))
 
 /** Calls a method of the main process. The callback gets the reply's data, or {code: -1, error, message}. */
 export function hybridBridge<N extends BridgeName>(
@@ -29,8 +33,7 @@ export function hybridBridge<N extends BridgeName>(
   if (typeof bridgeName !== 'string') throw new Error('bridge参数不能为空')
   const cid = ++calls
   callbacks.set(cid, typeof callback === 'function' ? (callback as Callback) : () => {})
-  windowId ??= lookUp('windowId')
-  const windowCtx = { ...globalThis.__metaData, id: windowId }
+  const windowCtx = { ...globalThis.__metaData, id: windowId() }
   send('postMessage', { bridgeName, data, cid, isListener, windowCtx })
 }
 

@@ -1,11 +1,10 @@
 /** A page's line to the sync service: its messages come on a topic for each module, and commands go out from here. */
 import '@/base/common/service-bridge'
-import { addBridgeListener, hybridBridgeAsync } from '@/base/bridge'
+import { addBridgeListener, hybridBridgeAsync, windowId } from '@/base/bridge'
 import { isWeb } from '@/base/common/build'
 import { SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
-import { lookUp } from '@/platform/channels'
 
 /** A burst of commands leads to one look at the account's cloud space, this long after the last. */
 const SPACE_CHECK_MS = 6000
@@ -23,7 +22,7 @@ const WITHOUT_RECORD = new Set([SyncModuleEnum.SYNC_MODULE_ALBUM, SyncModuleEnum
 /** Publishes every message of the service from now on; the callback is called before each. */
 export function initQuorSyncListener(callback?: (message?: SyncServiceMessage) => void) {
   if (isWeb) return
-  addBridgeListener('monitorUpdateMessage', { winId: lookUp('windowId') }, (message) => {
+  addBridgeListener('monitorUpdateMessage', { winId: windowId() }, (message) => {
     if (WITHOUT_RECORD.has(message.moduleId)) callback?.()
     else callback?.(message)
     PubSub.publish(TOPICS[message.moduleId] ?? QuorSyncSubscribeModule.QUOR_SYNC_GLOGAL_MESSAGE, message)
