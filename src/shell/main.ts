@@ -1,12 +1,52 @@
-/** The start of the main window's page. */
-import { addBridgeListener, hybridBridge, hybridBridgeAsync } from '@/base/bridge'
-import { initRenderLog } from '@/base/page-log'
-import { useLiveStorage } from '@/base/page-storage'
-import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
-import { send } from '@/platform/channels'
+/**
+ * The start of the main window's page, and of the build for browsers. Here is only what the first screen needs; what can
+ * wait comes with `dialogs/SharedDialogs.vue`.
+ */
+// The kit comes before all views, so that their styles win over its own.
+import { uiKitRegistration } from '@/ui-kit/registration'
+import { createApp } from 'vue'
+import { isWeb } from '@/base/common/build'
+import { commonLog } from '@/base/common/log'
+import { isLogin } from '@/base/common/user'
+import { disableContextMenu, disableZoom } from '@/base/page'
+import { loadTexts, texts } from '@/base/texts'
+import { useCommonStore } from '@/state/common-store'
+import { LanguageManager } from '@/state/language-manager'
+import { pinia } from '@/state/pinia'
+import { listenToServers } from '@/state/server-reactions'
+import { skipWebSite } from '@/state/web-site'
+import { contextMenus } from '@/ui-kit/context-menu/context-menus'
+import App from './frame/App.vue'
+import { appRouter } from './router/app-router'
+import { logErrors } from './start/error-log'
+import { listenToMainProcess } from './start/main-process-messages'
+import { preparePage } from './start/page-globals'
+import { addPageMembers } from './start/page-members'
+import { startWebPage } from './start/web-page'
 
-Object.assign(globalThis, { hybridBridge, hybridBridgeAsync, addBridgeListener })
-useLiveStorage()
-globalThis._log = initRenderLog()
-document.querySelector('#app')!.textContent = 'Tolvane'
-send(WINDOW_MESSAGE_ENUM.WINDOW_MOUNTED)
+preparePage()
+if (isWeb) startWebPage()
+else {
+  // The main process sends the first of them as soon as this script has run.
+  listenToMainProcess()
+  if (isLogin()) void useCommonStore().GET_USER_INFO_BY_OFFLINE('page start')
+}
+listenToServers()
+disableZoom()
+disableContextMenu()
+void showApp()
+
+async function showApp() {
+  LanguageManager.init()
+  await loadTexts().catch((error: unknown) => commonLog(`The texts can't be loaded: ${error}`, 'error'))
+  try {
+    const app = createApp(App)
+    uiKitRegistration(app)
+    logErrors(app)
+    addPageMembers(app)
+    app.use(pinia).use(texts).use(contextMenus).use(appRouter).mount('#app')
+  } catch (error) {
+    void skipWebSite()
+    throw error
+  }
+}

@@ -27,8 +27,12 @@ export interface TaskDetail {
   task: (args: Record<string, unknown>) => Promise<unknown>
   /** The task matters when its screen is left. */
   moment?: 'levaeCheck'
-  /** How the user is told about it. */
+  /** How the user is told about it: "confim_dialog" asks whether the work is to be finished first. */
   type?: string
+  /** Of that question. */
+  title?: string
+  /** What the user reads while the quit waits. */
+  desc?: string
 }
 
 export class Task {

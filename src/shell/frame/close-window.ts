@@ -1,0 +1,40 @@
+/** What the title bar's close button does: ask, hide to the tray, or quit. */
+import '@/base/common/window-bridge'
+import { hybridBridge } from '@/base/bridge'
+import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { report } from './report'
+
+/** The stored `closeMode`. */
+export enum CloseMode {
+  HIDE = '0',
+  QUIT = '1',
+}
+
+/** Asks the user, until a choice has been made for good. */
+export function closeMainPanel() {
+  if (!Storage.getItem('rememberCloseMode')) {
+    commonLog('点击关闭按钮弹出退出方式弹窗')
+    eventBus.emit(EVENT_BUS_ENUM.CLOSE_MAIN_PANEL_DIALOG)
+    report(({ reportQuestion }) => reportQuestion())
+    return
+  }
+  commonLog('点击关闭按钮直接退出')
+  window.onbeforeunload = null
+  closeMainWindow(Storage.getItem<CloseMode>('closeMode') ?? CloseMode.HIDE)
+}
+
+export function closeMainWindow(closeMode: CloseMode, onClosed?: () => void) {
+  // A feedback whose logs are still on their way notes that they must be sent at the next start.
+  if (closeMode === CloseMode.QUIT) eventBus.emit(EVENT_BUS_ENUM.SET_LOG_DATA)
+  commonLog(`[header-pc] closeMode:${closeMode}`)
+  hybridBridge('closeMainWindow', { closeMode }, onClosed)
+  report(({ reportMainWindowClose }) => reportMainWindowClose())
+}
+
+export function closeOtherWindow(moduleName: string) {
+  commonLog('非主窗口关闭')
+  hybridBridge('closeSlaveWindow', { moduleName })
+  report(({ reportOtherWindowClose }) => reportOtherWindowClose(moduleName))
+}

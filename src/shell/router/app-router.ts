@@ -1,0 +1,66 @@
+/**
+ * `appRouter`: shows one screen of the main window at a time, named by the hash of the page's address. Screens come from
+ * their own code parts on first use; a route whose screen isn't there yet shows an empty content area.
+ */
+import { createRouter, createWebHashHistory, type Router, type RouteRecordRaw } from 'vue-router'
+import { isWeb } from '@/base/common/build'
+import { commonLog } from '@/base/common/log'
+import { isLogin } from '@/base/common/user'
+import { useCommonStore } from '@/state/common-store'
+import { skipWebSite } from '@/state/web-site'
+import { fallBack } from './fall-back'
+
+const emptyContent = { render: () => null }
+
+const connectionRoutes: RouteRecordRaw[] = [
+  {
+    path: '/connection',
+    name: 'connection',
+    component: emptyContent,
+    redirect: '/connection/index',
+    children: [{ path: 'index', name: 'index', component: emptyContent }],
+  },
+  { path: '/connection/detail', name: 'connect-detail', component: emptyContent },
+]
+
+export const appRouter = neverFailing(
+  createRouter({
+    history: createWebHashHistory(),
+    routes: [
+      { path: '/screenshare', name: 'screenshare', component: emptyContent },
+      ...connectionRoutes,
+      {
+        path: '/welcome',
+        name: 'welcome',
+        component: () => (isWeb ? import('../welcome/WebLoginPage.vue') : import('../welcome/WelcomePage.vue')),
+      },
+      { path: '/:unmatched(.*)*', component: emptyContent, beforeEnter: fallBack },
+    ],
+  }),
+)
+routerMiddwareInit(appRouter)
+
+/** The web build shows its screens only to somebody who is logged in; others are sent to the web site. */
+export function routerMiddwareInit(router: Router) {
+  if (!isWeb) return
+  const store = useCommonStore()
+  // A login on the web site is known by its cookies alone: the store has it, `Storage` doesn't.
+  const isKnown = () => isLogin() || Boolean(store.userInfo.token)
+  router.beforeEach(async () => {
+    if (isKnown()) return true
+    await store.GET_USER_DETAIL_INFO().catch(() => {})
+    if (isKnown()) return true
+    void skipWebSite()
+    return new Promise<never>(() => {})
+  })
+}
+
+/** Callers needn't handle a navigation that comes to nothing: a screen that can't be loaded is logged here. */
+function neverFailing(router: Router): Router {
+  for (const change of ['push', 'replace'] as const) {
+    const go = router[change]
+    router[change] = (to) =>
+      go(to).catch((error: unknown) => commonLog(`The route ${JSON.stringify(to)} failed: ${error}`, 'error'))
+  }
+  return router
+}

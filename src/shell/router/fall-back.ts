@@ -1,0 +1,32 @@
+/** Where a route leads that no screen is registered for: to the notes, or in the web build first to the account's first module. */
+import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
+import { isWeb } from '@/base/common/build'
+
+const NOTES = '/note'
+const ORDER_WAIT_MS = 2000
+
+/** Until the server has answered, or failed to. */
+let isOrderUnknown = isWeb
+
+export async function fallBack({ path }: RouteLocationNormalized): Promise<NavigationGuardReturn> {
+  // Without a screen of its own the last resort stays an empty content area.
+  if (path === NOTES) return true
+  return isOrderUnknown ? firstModule() : NOTES
+}
+
+function firstModule(): Promise<string> {
+  const tooLate = new Promise<string>((resolve) => setTimeout(resolve, ORDER_WAIT_MS, NOTES))
+  return Promise.race([askForOrder(), tooLate])
+}
+
+async function askForOrder(): Promise<string> {
+  try {
+    const { getHomeFunSort } = await import('./home-order')
+    const [first] = JSON.parse((await getHomeFunSort()) || '[]') as unknown[]
+    return typeof first === 'string' ? `/${first}` : NOTES
+  } catch {
+    return NOTES
+  } finally {
+    isOrderUnknown = false
+  }
+}

@@ -1,0 +1,17 @@
+/** Errors that nobody catches end in the log; the page goes on. */
+import type { App } from 'vue'
+import { commonLog } from '@/base/common/log'
+
+/** The browser's own notice that a layout took one more round. It means nothing. */
+const LAYOUT_NOTICE = /^ResizeObserver loop/
+
+export function logErrors(app: App) {
+  app.config.errorHandler = (error) => {
+    const { message, stack } = error instanceof Error ? error : { message: String(error) }
+    commonLog(`${message}\n${stack}`)
+  }
+  window.onerror = (message, source, line, column) => {
+    if (!LAYOUT_NOTICE.test(String(message))) commonLog(`窗体异常${message},${source},${line},${column}`)
+  }
+  window.addEventListener('unhandledrejection', ({ reason }) => commonLog(`uncaughtException:${reason}`, 'error'))
+}

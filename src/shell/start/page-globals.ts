@@ -1,0 +1,26 @@
+/** What every window page of the program finds in its global scope. Each entry calls this before anything else runs. */
+import { addBridgeListener, hybridBridge, hybridBridgeAsync } from '@/base/bridge'
+import { isWeb } from '@/base/common/build'
+import { fakeLogByWeb, type Logger } from '@/base/common/log'
+import { useStorageBackend } from '@/base/common/storage'
+import { initRenderLog } from '@/base/page-log'
+import { browserStorageBackend, useLiveStorage } from '@/base/page-storage'
+
+declare global {
+  /** The page's logger for lines that are written enciphered. */
+  var _encryptLog: Logger
+}
+
+/** Without a main process the bridge's functions do nothing. */
+export function preparePage() {
+  Object.assign(globalThis, { hybridBridge, hybridBridgeAsync, addBridgeListener })
+  if (isWeb) {
+    useStorageBackend(browserStorageBackend())
+    globalThis._log = fakeLogByWeb()
+    return
+  }
+  useLiveStorage()
+  const moduleName = globalThis.__metaData?.moduleName === 'welcome' ? 'welcome' : 'render'
+  globalThis._log = initRenderLog({ moduleName })
+  globalThis._encryptLog = initRenderLog({ moduleName, encrypt: true })
+}

@@ -1,0 +1,101 @@
+/**
+ * The long-lived work of the main window's page, begun once its first screen is shown: the account, the watch over the
+ * network, what other programs report of their settings, and reports of the program's use.
+ */
+import '@/base/common/service-bridge'
+import { watch } from 'vue'
+import { hybridBridge } from '@/base/bridge'
+import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { isWeb } from '@/base/common/build'
+import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
+import { setEnableGloblaTips } from '@/base/common/tip-flags'
+import { isLogin } from '@/base/common/user'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { isOldUserByeVersion } from '@/base/first-run'
+import { getISMainWindow } from '@/base/page'
+import { CommonMsgTips } from '@/base/topics'
+import { on } from '@/platform/channels'
+import { useCommonStore } from '@/state/common-store'
+import { getScreenWsDadta, listenScreenOpenDig, updateStroageScreenArg } from '@/state/mirror-settings'
+import { isOnline } from '@/state/online-watch'
+import {
+  exportBrolaneReport,
+  isConfirmUpdateReport,
+  loginSuccesReport,
+  setBtnStateReport,
+  syncBtnState,
+  webStartEnter,
+} from '@/state/shell-reports'
+import { reportEachDay, reportEntry, reportStart } from './usage-reports'
+
+export async function startPageWork() {
+  listenScreenOpenDig()
+  eventBus.on(EVENT_BUS_ENUM.QUIT_NOTIFY, CommonMsgTips.quitAppTips)
+  eventBus.on(EVENT_BUS_ENUM.INIT_USERINFO, initUserInfo)
+  eventBus.on(EVENT_BUS_ENUM.LOGIN, loginSuccesReport)
+  if (isWeb) await readWebUser()
+  else {
+    reportStart()
+    keepExitMode()
+    await initUserInfo()
+    readLoginItem()
+    commonLog(`current user isOldUserByeVersion:${isOldUserByeVersion()}`)
+  }
+  if (getISMainWindow()) allowTips()
+  isOnline()
+  reportEntry()
+  updateStroageScreenArg()
+  getScreenWsDadta(useCommonStore().getAppScreenData)
+  if (!isWeb) reportUse()
+}
+
+async function readWebUser() {
+  const store = useCommonStore()
+  if (!isLogin()) {
+    await store.GET_USER_DETAIL_INFO().catch(() => {})
+    return
+  }
+  await store.GET_USER_INFO()
+  await store.INIT_ACCOUNT_SETUP_INFO()
+  webStartEnter()
+}
+
+async function initUserInfo() {
+  commonLog('initUserInfo')
+  await useCommonStore().GET_USER_INFO()
+  commonLog('initUserInfo after')
+}
+
+function readLoginItem() {
+  hybridBridge('getLoginItemSettings', undefined, ({ openAtLogin }) => {
+    useCommonStore().SET_LOGIN_ITEM(openAtLogin)
+    commonLog(`[getLoginItemSettings]:${openAtLogin}`)
+  })
+}
+
+/** The main process reads it when the program ends. */
+function keepExitMode() {
+  watch(
+    () => useCommonStore().appInfo.logOutMode,
+    (mode) => Storage.setItem('MAC_LOGOUTMODE', String(mode)),
+    { immediate: true },
+  )
+}
+
+function allowTips() {
+  setEnableGloblaTips('netWork', true)
+  setEnableGloblaTips('spaceFull', true)
+  setEnableGloblaTips('sfTipsComplete', false)
+}
+
+function reportUse() {
+  const { appInfo } = useCommonStore()
+  exportBrolaneReport()
+  on(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT, exportBrolaneReport)
+  Storage.setItem('notificationDownloadImage', false)
+  reportEachDay()
+  setBtnStateReport(appInfo)
+  syncBtnState(appInfo)
+  isConfirmUpdateReport()
+}
