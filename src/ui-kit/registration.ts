@@ -1,6 +1,7 @@
 /**
- * `uiKitRegistration`: gives every view of a page the kit's tags, `v-autoscrollbar`, the toasts and `$confirm`. A page's entry
- * imports it before any view, so that the kit's styles come first, and runs it once, before the root view is created.
+ * `uiKitRegistration`: gives every view of a page the kit's tags, `v-autoscrollbar`, the toasts and `$confirm`. A
+ * page's entry imports it before any view, so that the kit's styles come first, and runs it once, before the root view
+ * is created.
  */
 import './styles.css'
 import { defineAsyncComponent, type App, type Component } from 'vue'
@@ -21,25 +22,34 @@ import VCheckbox2 from './choice/VCheckbox2.vue'
 import VCheckboxGroup from './choice/VCheckboxGroup.vue'
 import VRadio from './choice/VRadio.vue'
 import VRadioGroup from './choice/VRadioGroup.vue'
+import VPopContextmenu from './context-menu/VPopContextmenu.vue'
 import './controls/controls.css'
 import { $confirm } from './dialogs/confirm'
 import { $message, showToast } from './feedback/message'
 import { autoscrollbar } from './helpers/autoscrollbar'
-import VPopContextmenu from './context-menu/VPopContextmenu.vue'
 import SvgIcon from './icons/SvgIcon.vue'
 import type { KitTags } from './tags'
 import { useTraceTask, type TraceTask } from './trace'
 
-/** What no first screen needs is loaded when its tag first appears. */
-const later = defineAsyncComponent
+type Load = () => Promise<Component | { default: Component }>
+
+/** No first screen needs these: they are loaded when their tag first appears. */
+const later = (load: Load) => defineAsyncComponent(load as () => Promise<Component>)
+
+/** These neither, but most others: they are fetched once the first screen is there, so that no later one jumps. */
+const soonNeeded: Load[] = []
+function soon(load: Load) {
+  soonNeeded.push(load)
+  return later(load)
+}
 
 const tags: Record<keyof KitTags, Component> = {
   'svg-icon': SvgIcon,
-  'v-dialog': later(() => import('./dialogs/VDialog.vue')),
-  'v-popover': later(() => import('./controls/VPopover.vue')),
+  'v-dialog': soon(() => import('./dialogs/VDialog.vue')),
+  'v-popover': soon(() => import('./controls/VPopover.vue')),
   'v-slider': later(() => import('./controls/VSlider.vue')),
-  'v-scrollbar': later(async () => (await import('element-plus/es/components/scrollbar/index.mjs')).ElScrollbar),
-  'v-switch': later(() => import('./controls/VSwitch.vue')),
+  'v-scrollbar': soon(async () => (await import('element-plus/es/components/scrollbar/index.mjs')).ElScrollbar),
+  'v-switch': soon(() => import('./controls/VSwitch.vue')),
   'v-date-time-picker': later(() => import('./date-time/VDateTimePicker.vue')),
   'v-remind-time-picker': later(() => import('./date-time/VRemindTimePicker.vue')),
   'v-list': VList,
@@ -51,7 +61,7 @@ const tags: Record<keyof KitTags, Component> = {
   'v-checkbox2': VCheckbox2,
   'v-checkbox-group': VCheckboxGroup,
   'v-link': VLink,
-  'v-select': later(() => import('./choice/VSelect.vue')),
+  'v-select': soon(() => import('./choice/VSelect.vue')),
   'v-breadcrumb': VBreadcrumb,
   'v-tab': VTab,
   'v-tab-panel': VTabPanel,
@@ -62,12 +72,12 @@ const tags: Record<keyof KitTags, Component> = {
   'v-radio-group': VRadioGroup,
   'v-loading': VLoading,
   'v-nodata': VNodata,
-  'v-message-box': later(() => import('./dialogs/VMessageBox.vue')),
+  'v-message-box': soon(() => import('./dialogs/VMessageBox.vue')),
   'v-empty': VEmpty,
-  'v-tooltip': later(async () => (await import('element-plus/es/components/tooltip/index.mjs')).ElTooltip),
+  'v-tooltip': soon(async () => (await import('element-plus/es/components/tooltip/index.mjs')).ElTooltip),
   // The directive binds an element to its menu at once, so the menu has to be there.
   'v-pop-contextmenu': VPopContextmenu,
-  'popup-wrapper': later(() => import('./context-menu/PopupWrapper.vue')),
+  'popup-wrapper': soon(() => import('./context-menu/PopupWrapper.vue')),
 }
 
 export function uiKitRegistration(app: App, { traceTask }: { traceTask?: TraceTask } = {}) {
@@ -75,4 +85,5 @@ export function uiKitRegistration(app: App, { traceTask }: { traceTask?: TraceTa
   app.directive('autoscrollbar', autoscrollbar)
   Object.assign(app.config.globalProperties, { $message, $soleMessage: showToast, $confirm })
   if (traceTask) useTraceTask(traceTask)
+  requestIdleCallback(() => soonNeeded.forEach((load) => void load()))
 }
