@@ -1,9 +1,6 @@
 /** `v-contextmenu:menu` opens the menu that the view references as `menu` for its element. */
 import type { Directive } from 'vue'
-import type { Reference } from './menu'
-import type VContextmenu from './VContextmenu.vue'
-
-type Menu = InstanceType<typeof VContextmenu>
+import type { Menu, Reference } from './menu'
 
 const bound = new WeakMap<HTMLElement, { menu: Menu; reference: Reference }>()
 
@@ -15,7 +12,7 @@ export const contextmenu: Directive<HTMLElement, string | undefined, string> = {
     const reference: Reference = { el: element, vnode }
     menu.addRef(reference)
     // All elements of a menu give it their name; the last one's stays.
-    menu.$contextmenuId = element.id || menu.$.uid
+    if (element.id) menu.$contextmenuId = element.id
     bound.set(element, { menu, reference })
   },
 

@@ -4,7 +4,6 @@
  */
 import { useEventListener } from '@vueuse/core'
 import {
-  computed,
   getCurrentInstance,
   nextTick,
   onBeforeUnmount,
@@ -13,12 +12,11 @@ import {
   ref,
   useTemplateRef,
   watch,
-  type ComponentPublicInstance,
   type VNode,
 } from 'vue'
 import { followKeys } from './menu-keys'
 import { placeMenu } from './placement'
-import { $$VContextmenu, hideAllExcept, menuOfEntry, unregister, type MenuKey, type RegisteredMenu } from './registry'
+import { $$VContextmenu, hideAllExcept, menuOfEntry, unregister, type MenuKey } from './registry'
 
 export interface MenuProps {
   /** The event of a bound element that opens the menu: "contextmenu" or "click". */
@@ -43,18 +41,30 @@ export interface Position {
   left: number
 }
 
+/** What a menu can be asked to do by the view that holds it, by its entries and by other menus. */
+export interface Menu {
+  /** Its key in the registry. The directive names it after the element that it binds. */
+  $contextmenuId: MenuKey
+  addRef(reference: Reference): void
+  removeRef(reference: Reference): void
+  /** For the event of a bound element; a direct caller may name the element that was hit. */
+  open(event: Event, vnode?: VNode): Promise<void>
+  show(position?: Position): void
+  hide(): void
+  hideAll(): void
+}
+
 export interface MenuEvents {
   /** The bound element that was hit. */
   contextmenu: [vnode: VNode | undefined]
-  show: [menu: ComponentPublicInstance | null]
-  hide: [menu: ComponentPublicInstance | null]
+  show: [menu: Menu]
+  hide: [menu: Menu]
 }
 
 type Emit = <E extends keyof MenuEvents>(event: E, ...payload: MenuEvents[E]) => void
 
 /** `nextLayer` gives a stacking order above everything that is open; without it the style sheet decides. */
 export function useMenu(props: MenuProps & { eventType: string }, emit: Emit, nextLayer?: () => number) {
-  const instance = getCurrentInstance()!
   const element = useTemplateRef<HTMLElement>('menu')
   const visible = ref(false)
   const style = ref<{ top: string; left: string; zIndex?: number }>({ top: '0', left: '0' })
@@ -71,23 +81,22 @@ export function useMenu(props: MenuProps & { eventType: string }, emit: Emit, ne
     reference.el.removeEventListener(props.eventType, open)
   }
 
-  const isOnReference = (target: Node) => references.find(({ el }) => el.contains(target))
+  const referenceAt = (target: Node) => references.find(({ el }) => el.contains(target))
 
-  /** For the event of a bound element; a direct caller names the element that was hit. */
   async function open(event: Event, vnode?: VNode) {
     event.preventDefault()
     event.stopPropagation()
     if (props.disabled) return
-    emit('contextmenu', isOnReference(event.target as Node)?.vnode ?? vnode)
+    emit('contextmenu', referenceAt(event.target as Node)?.vnode ?? vnode)
     show()
     await nextTick()
-    moveTo(besidePointer(event as MouseEvent))
+    if (element.value) moveTo(besidePointer(event as MouseEvent, element.value))
   }
 
-  function besidePointer(pointer: MouseEvent): Position {
+  function besidePointer(pointer: MouseEvent, menu: HTMLElement): Position {
     if (!props.autoPlacement) return { top: pointer.pageY, left: pointer.pageX }
-    const { offsetWidth: width, offsetHeight: height } = element.value!
-    const isRtl = getComputedStyle(element.value!).direction === 'rtl'
+    const { offsetWidth: width, offsetHeight: height } = menu
+    const isRtl = getComputedStyle(menu).direction === 'rtl'
     return placeMenu(pointer, { width, height }, { width: window.innerWidth, height: window.innerHeight }, isRtl)
   }
 
@@ -128,13 +137,13 @@ export function useMenu(props: MenuProps & { eventType: string }, emit: Emit, ne
 
   function clickBody({ target }: MouseEvent) {
     const isInside = element.value?.contains(target as Node)
-    const isOnOpener = props.eventType === 'click' && isOnReference(target as Node)
+    const isOnOpener = props.eventType === 'click' && referenceAt(target as Node)
     if (!isInside && !isOnOpener) visible.value = false
     removeMasker()
   }
 
   watch(visible, (isVisible, _, onEnd) => {
-    emit(isVisible ? 'show' : 'hide', instance.proxy)
+    emit(isVisible ? 'show' : 'hide', self)
     if (!isVisible) return
     const stopKeys = followKeys(element.value!, hide)
     // Not before the event that opened the menu has gone its way: it would close it.
@@ -148,27 +157,32 @@ export function useMenu(props: MenuProps & { eventType: string }, emit: Emit, ne
 
   useEventListener(window, 'resize', () => props.autoClose && hide())
 
-  const self: RegisteredMenu = { hide }
-  const key = ref<MenuKey>(instance.uid)
-  /** The directive names the menu after the element that it binds, and the registry has to know. */
-  const $contextmenuId = computed({
-    get: () => key.value,
-    set(next) {
-      unregister(key.value, self)
-      key.value = next
-      $$VContextmenu.set(next, self)
+  let key: MenuKey = getCurrentInstance()!.uid
+  const self: Menu = {
+    get $contextmenuId() {
+      return key
     },
-  })
+    set $contextmenuId(next) {
+      unregister(key, self)
+      key = next
+      $$VContextmenu.set(key, self)
+    },
+    addRef,
+    removeRef,
+    open,
+    show,
+    hide,
+    hideAll: () => hideAllExcept(),
+  }
 
-  onMounted(() => $$VContextmenu.set(key.value, self))
+  onMounted(() => $$VContextmenu.set(key, self))
   onBeforeUnmount(() => {
-    unregister(key.value, self)
+    unregister(key, self)
     removeMasker()
     for (const reference of [...references]) removeRef(reference)
   })
 
   provide(menuOfEntry, self)
 
-  const exposed = { $contextmenuId, addRef, removeRef, open, show, hide, hideAll: () => hideAllExcept() }
-  return { visible, style, exposed }
+  return { visible, style, self }
 }
