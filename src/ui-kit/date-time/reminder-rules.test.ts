@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayByKey, passedHours, passedMinutes, refuseTime, stepHour } from './reminder-rules'
+import { daysOfKey, nextEnabledDay, passedHours, passedMinutes, refuseTime, stepHour } from './reminder-rules'
 
 const now = new Date(2024, 4, 8, 14, 30)
 const count = (flags: boolean[]) => flags.filter(Boolean).length
@@ -29,8 +29,10 @@ test.each([
 
 test('arrow keys step over disabled days and hours', () => {
   const isWeekend = (day: Date) => day.getDay() % 6 === 0
-  expect(dayByKey('ArrowRight', new Date(2024, 4, 10, 9), isWeekend)).toEqual(new Date(2024, 4, 13, 9))
-  expect(dayByKey('ArrowUp', now, () => true)).toBeUndefined()
+  expect(nextEnabledDay(new Date(2024, 4, 10, 9), daysOfKey('ArrowRight', false), isWeekend)).toEqual(
+    new Date(2024, 4, 13, 9),
+  )
+  expect(nextEnabledDay(now, daysOfKey('ArrowUp', false), () => true)).toBeUndefined()
   const onlyAfternoon = Array.from({ length: 24 }, (_, hour) => hour < 12)
   expect(stepHour(12, -1, onlyAfternoon)).toBe(23)
   expect(stepHour(23, 1, onlyAfternoon)).toBe(12)

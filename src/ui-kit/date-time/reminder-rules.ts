@@ -28,14 +28,16 @@ export function refuseTime(text: string): TextKey | undefined {
   return TIME.test(text) ? undefined : 'home.qing-shu-ru-zheng-que-de-ge-shi'
 }
 
-/** The days that one press of an arrow key moves on. */
-const KEY_DAYS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 }
+/** How many days an arrow key moves on, in the direction of the day grid; 0 for any other key. */
+export function daysOfKey(key: string, isRtl: boolean): number {
+  const ahead = isRtl ? -1 : 1
+  return { ArrowLeft: -ahead, ArrowRight: ahead, ArrowUp: -7, ArrowDown: 7 }[key] ?? 0
+}
+
 const FARTHEST_DAYS = 365
 
-/** The next day in the key's direction that may be picked, at the same time of day; nothing within a year. */
-export function dayByKey(key: string, from: Date, isDisabled: (day: Date) => boolean): Date | undefined {
-  const step = KEY_DAYS[key]
-  if (!step) return undefined
+/** The next day in steps of so many days that isn't disabled, at the same time of day; nothing within a year. */
+export function nextEnabledDay(from: Date, step: number, isDisabled: (day: Date) => boolean): Date | undefined {
   for (let days = step; Math.abs(days) <= FARTHEST_DAYS; days += step) {
     const day = new Date(from)
     day.setDate(from.getDate() + days)
