@@ -138,7 +138,9 @@ async function ListenToRequest(request: IncomingMessage, response: ServerRespons
 function answer(response: ServerResponse, status: number, body: string, type: string, isLast = false) {
   if (response.headersSent || response.destroyed) return
   if (isLast) response.setHeader('Connection', 'close')
-  response.writeHead(status, { 'Content-type': type }).end(body)
+  response.statusCode = status
+  response.setHeader('Content-type', type)
+  response.end(body)
 }
 
 const websockets = new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: MAX_FRAME_BYTES })
