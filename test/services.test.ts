@@ -1,10 +1,29 @@
 import { execFileSync } from 'node:child_process'
 import { resolve } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
+import { startHelper } from '../stand-ins/helper-program'
 import { Program, until } from './program'
 
 let program: Program
 afterEach(() => program?.stop())
+
+test('an outside program registers as the example helper, is listed and called, and calls back', async () => {
+  program = await Program.start()
+  const isServed = () =>
+    fetch('http://127.0.0.1:19199/checkServerStatus').then(
+      ({ ok }) => ok,
+      () => false,
+    )
+  await until(isServed, 'the local server')
+  const helper = await startHelper({ path: '/example', hashId: 'example' })
+  const heard = (text: string) => () => helper.frames.some((frame) => frame.includes(text))
+  await until(heard('example$-$example'), 'the list of helpers')
+  await until(heard('"name":"sayHello"'), 'the call of the page')
+  expect(await helper.call('sayHello', '{"name":"page"}')).toBe('Hello page')
+  expect(await helper.call('ble_connectDevice', 'nobody')).toEqual({ code: -1, msg: '设备不存在' })
+  helper.close()
+  await program.logged('appHashId=example onclose')
+})
 
 const runs = (text: string) => execFileSync('ps', ['-Ao', 'args'], { encoding: 'utf8' }).includes(text)
 

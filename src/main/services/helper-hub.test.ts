@@ -50,6 +50,8 @@ test('a helper registers, its frames reach the page, and the frames of the page 
   expect(texts).toContain('close:{"msgId":"bye"}')
   expect(texts).not.toContain('heartbeat:{"msgId":"beat"}')
 
+  hub.setWebContent(mainWindow.page)
+  expect(packets.at(-1)).toEqual({ appHashId: 'a1', type: 'OPEN' })
   helper.close()
   await expect.poll(() => packets.at(-1)).toEqual({ appHashId: 'a1', type: 'CLOSE', payload: 1005 })
 })

@@ -93,9 +93,10 @@ export class ApplicationMananger {
     on(ConnectionMainEvent.APP_PROCESS_COMMUNICATION, (_sender, packet) => this.onIpcMessage(packet))
   }
 
-  /** The page of the main window, each time it is mounted. */
+  /** The page of the main window, each time it is mounted. Loaded anew, it learns who is connected. */
   setWebContent(page: PageHandle) {
     this.page = page
+    for (const appHashId of this.wsList.keys()) this.ipcSendHandle({ appHashId, type: APPIPCMsgType.OPEN })
   }
 
   /** Registers a helper's websocket; called by the local server. */
