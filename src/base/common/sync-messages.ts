@@ -34,6 +34,31 @@ export enum modfyLoopTime {
   MODIFY_LOOP_TIME_8H = 2,
 }
 
+/** The same intervals under the names that other programs around the service use. */
+export enum LoopTimeEnum {
+  SYNC_TIME_5S = 0,
+  SYNC_TIME_30_MIN = 1,
+  SYNC_TIME_8H = 2,
+}
+
+/** Progress codes of the protocol. This program neither sends nor reads them. */
+export enum SyncCode {
+  NORMAL = 0,
+  CALLENDAR_SYNC_START = 8000,
+  CALLENDAR_SYNCING = 8001,
+  CALLENDAR_SYNC_STOP = 8002,
+  ALBUM_SYNC_START = 8800,
+  ALBUM_SYNCING = 8801,
+  ALBUM_SYNC_STOP = 8802,
+  ALBUM_FAILED_DOWNLOAD_RES = -8001,
+  NOTE_SYNC_START = 9800,
+  NOTE_SYNCING = 9801,
+  NOTE_SYNC_STOP = 9802,
+  INFO_SYNC_START = 10800,
+  INFO_SYNCING = 10801,
+  INFO_SYNC_STOP = 10802,
+}
+
 /** Commands of the common module: account, settings, and what concerns several modules. */
 export enum CommonMsg {
   MODIFY_LOOP_TIME = 'MODIFY_LOOP_TIME',
