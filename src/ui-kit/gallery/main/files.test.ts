@@ -71,7 +71,7 @@ test('an item that is not selected is dragged out alone, with its picture', asyn
   await expect
     .poll(() => sent.find(({ channel }) => channel === 'ON_DRAG_START')?.args)
     .toEqual([['/photos/5.jpg'], expect.stringMatching(/^data:image\/png;base64,/)])
-  await page.waitForSelector('.drop-container__mantle', { hidden: true })
+  await page.waitForSelector('.drag-mantle', { hidden: true })
   expect(await page.$$eval(ITEM, (items) => items.findIndex((item) => item.ariaSelected === 'true'))).toBe(5)
 })
 
