@@ -53,7 +53,8 @@ export interface CloudAnswer {
   headers?: Record<string, string>
 }
 
-type Route = (request: CloudRequest, cloud: StandInCloud) => unknown
+/** The signal tells that nobody waits for the reply any more. */
+type Route = (request: CloudRequest, cloud: StandInCloud, left: AbortSignal) => unknown
 
 /** Thrown by a route that has no data to give: the reply's code. */
 class Refusal extends Error {
@@ -75,8 +76,8 @@ const routes: Record<string, Route> = {
   '/account/saveConfig': ({ body }, cloud) => void (cloud.config = (body as { config: string }).config),
   '/account/initAppConfig': () => undefined,
   '/scan/sid': (_, { qrGateway }) => qrGateway.takeTicket(),
-  async '/scan/getPhone'({ body }, { qrGateway }) {
-    const phone = await qrGateway.waitForPhone((body as { sid: string }).sid)
+  async '/scan/getPhone'({ body }, { qrGateway }, left) {
+    const phone = await qrGateway.waitForPhone((body as { sid: string }).sid, left)
     if (!phone) throw new Refusal(LAPSED, 'not scanned')
     return phone
   },
@@ -133,7 +134,9 @@ export class StandInCloud {
     if (incoming.method === 'OPTIONS') return response.writeHead(204).end()
     const request = await read(incoming)
     this.requests.push(request)
-    const answer = this.#told.get(request.path)?.shift() ?? (await this.#usual(request))
+    const left = new AbortController()
+    response.on('close', () => left.abort())
+    const answer = this.#told.get(request.path)?.shift() ?? (await this.#usual(request, left.signal))
     if (answer.status === -1) return incoming.socket.destroy()
     if (!('body' in answer)) return
     const isText = typeof answer.body === 'string'
@@ -142,11 +145,11 @@ export class StandInCloud {
     response.end(isText ? answer.body : JSON.stringify(answer.body))
   }
 
-  async #usual(request: CloudRequest): Promise<CloudAnswer> {
+  async #usual(request: CloudRequest, left: AbortSignal): Promise<CloudAnswer> {
     const route = Object.hasOwn(routes, request.path) ? routes[request.path] : undefined
     if (!route) return { status: 404, body: 'Not Found' }
     try {
-      return { body: { code: 0, data: await route(request, this), msg: '' } }
+      return { body: { code: 0, data: await route(request, this, left), msg: '' } }
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       return { body: { code: error.code, msg: error.message } }

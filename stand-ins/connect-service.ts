@@ -90,6 +90,10 @@ export class StandInConnectService {
   #looking: NodeJS.Timeout | undefined
   #taps = 0
 
+  get urls() {
+    return this.ports.map((port) => `http://127.0.0.1:${port}/`) as [string, string]
+  }
+
   constructor(options: ConnectServiceOptions = {}) {
     const { ports = [0, 0], search = findRunningPhones, notify = callLocalServer, lookEvery = 1000 } = options
     this.ports = ports

@@ -19,7 +19,7 @@ export class QrGateway {
   }
 
   /** The phone's record as JSON text, or nothing when no phone has scanned the ticket in its time. */
-  waitForPhone(sid: string): Promise<string | undefined> {
+  waitForPhone(sid: string, left: AbortSignal): Promise<string | undefined> {
     return new Promise((resolve) => {
       const end = (phone: string | undefined) => {
         clearTimeout(timer)
@@ -27,6 +27,7 @@ export class QrGateway {
         resolve(phone)
       }
       const timer = setTimeout(end, this.lifetime, undefined)
+      left.addEventListener('abort', () => end(undefined), { once: true })
       this.#waiting.set(sid, end)
     })
   }

@@ -41,6 +41,8 @@ export class AutoConnectManager {
   static getInstance = () => AutoConnectManager.#instance
 
   readonly startAutoConnectOnBoot = startAutoConnectOnBoot
+  /** The device of each type whose connection broke last. */
+  readonly #returning = new Map<string | undefined, DeviceRecord>()
   setStartAutoConnectOnBoot = setStartAutoConnectOnBoot
 
   /** Connects what may be connected of the list, one device after the other, and shows nothing. */
@@ -126,10 +128,13 @@ export class AutoConnectManager {
    * Brings a device back whose connection broke: the computer slept, or the phone changed its network. The service may
    * have held its link to it all the while, and then reports nothing new that would start the flow.
    */
-  async bringBack({ bleId, deviceType }: DeviceRecord) {
+  async bringBack(device: DeviceRecord) {
+    const { bleId, deviceType } = device
+    this.#returning.set(deviceType, device)
     for (const pause of AUTO_CONNECT_TIMES.returning) {
       await new Promise((resolve) => setTimeout(resolve, pause))
-      if (!startAutoConnectOnBoot[deviceType as Type] || MobileDeviceManager.getMobileDevice({ deviceType })) return
+      const isWanted = startAutoConnectOnBoot[deviceType as Type] && this.#returning.get(deviceType) === device
+      if (!isWanted || MobileDeviceManager.getMobileDevice({ deviceType })) return
       const entry = this.getUpToDataDevice({ id: bleId })
       if (entry?.isConnected && !isAttemptRunning()) await this.startAutoConnectFlowOnBoot([entry])
     }

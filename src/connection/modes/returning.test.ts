@@ -1,0 +1,168 @@
+// @vitest-environment node
+/** A device that was connected comes back by itself, whatever took it away, unless somebody wanted it to go. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { watch } from 'vue'
+import { Storage } from '@/base/common/storage'
+import { useCommonStore } from '@/state/common-store'
+import type { StandInPhone } from '../../../stand-ins/phone'
+import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
+import { MobileDeviceManager } from '../device-registry'
+import { AutoConnectManager } from './auto-connect-manager'
+import { ConnectionStrategy } from './connection-strategy'
+import { PreConnectMode } from './pre-connect-mode'
+import { shownPage, startGround, type Ground } from './test-ground'
+
+const manager = AutoConnectManager.getInstance()
+const ofAnn = { openid: 'ann', quorAccount: 'ann@mail.example' }
+
+let ground: Ground
+let phone: StandInPhone
+let stopWatching: () => void
+beforeEach(async () => {
+  ground = await startGround()
+  phone = ground.phones[0]!
+  Object.assign(phone.facts.baseInfo, ofAnn)
+  Storage.removeItem('connectFlag')
+  for (const type of [DeviceType.PHONE, DeviceType.PAD] as const) manager.setStartAutoConnectOnBoot(true, type)
+  // As the connection dialog's host does.
+  stopWatching = watch(
+    () => useCommonStore().preConnectDevices,
+    (now, before) => {
+      const added = manager.checkPreConnectedDevices(now, before)
+      if (added.length) void manager.startAutoConnectFlowOnBoot(manager.sortDeviceTypes(added))
+    },
+    { flush: 'sync' },
+  )
+})
+afterEach(() => {
+  stopWatching()
+  useCommonStore().preConnectDevices = []
+  ground.close()
+})
+
+const signIn = () =>
+  ConnectionStrategy.getInstance().sendUserInfoToConnectServer({ openId: 'ann', token: 't', phone: '', storageDir: '' })
+const addresses = () => MobileDeviceManager.getAllDevices().map(({ device }) => device.ip)
+const untilConnected = (...expected: string[]) =>
+  vi.waitFor(() => expect(addresses()).toEqual(expected), { timeout: 3000 })
+
+test('comes at the start, silently', async () => {
+  await signIn()
+  await untilConnected('127.0.0.1')
+  expect(shownPage()).toBeUndefined()
+  expect(ground.service.requests.find(({ event }) => event === 'preconnect_connect')).toEqual({
+    event: 'preconnect_connect',
+    app: 'halvorn',
+    args: ['61314232', 'FARAWAYWLAN', '1'],
+    port: 2,
+  })
+})
+
+/** The phone takes another address, with everything else as it was. */
+async function moveTo(host: string) {
+  await phone.close()
+  const { facts } = phone
+  ground.phones.splice(0, 1)
+  await ground.addPhone({ host, facts })
+}
+
+const absences: [string, () => unknown, string][] = [
+  ['its connection broke', () => phone.drop(), '127.0.0.1'],
+  [
+    'the computer slept',
+    () => {
+      phone.behaviour.silent = true
+      setTimeout(() => (phone.behaviour.silent = false), 250)
+    },
+    '127.0.0.1',
+  ],
+  ['it has changed its address', () => moveTo('127.0.0.5'), '127.0.0.5'],
+  [
+    'it was away for a while',
+    async () => {
+      await phone.close()
+      setTimeout(() => void phone.joinNetwork(), 250)
+    },
+    '127.0.0.1',
+  ],
+]
+
+test.each(absences)('comes back after %s', async (_, takeAway, address) => {
+  await signIn()
+  await untilConnected('127.0.0.1')
+  const [before] = MobileDeviceManager.getAllDevices()
+
+  await takeAway()
+
+  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).not.toContain(before), { timeout: 4000 })
+  await untilConnected(address)
+})
+
+test.each<[string, () => unknown]>([
+  ['the user', () => MobileDeviceManager.getConnectMobileDevice()!.disconnect()],
+  ['the phone', () => phone.send('close')],
+])('stays away when %s has ended the connection', async (_, end) => {
+  await signIn()
+  await untilConnected('127.0.0.1')
+
+  end()
+  await untilConnected()
+  ground.service.phones.dropped.add('61314232')
+  await ground.service.look()
+  ground.service.phones.dropped.clear()
+  await new Promise((resolve) => setTimeout(resolve, 500))
+
+  expect(addresses()).toEqual([])
+})
+
+test('after a connection by cable nothing comes by itself', async () => {
+  Storage.setItem('connectFlag', CONNECT_MODE.USB)
+  await signIn()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(addresses()).toEqual([])
+})
+
+const entry = (id: string, deviceType: string) => ({ id, deviceType, isConnected: true })
+
+test('of several devices at most one phone and one tablet are taken: the only one, or the one connected last', async () => {
+  const pads = [entry('pad', 'pad')]
+  const phones = [entry('61314232', 'phone'), entry('other', 'phone')]
+  expect(manager.filterNeedAutoConnectDevices([...pads, ...phones])).toEqual(pads)
+  expect(await manager.startAutoConnectFlowOnBoot(phones)).toBe('DIALOG_CHOOSE')
+
+  await signIn()
+  await untilConnected('127.0.0.1')
+  expect(manager.filterNeedAutoConnectDevices([...pads, ...phones])).toEqual([phones[0], pads[0]])
+})
+
+test('another program has a device connected by its id', async () => {
+  const connect = (id: string) => PreConnectMode.getInstance().connectDeviceByDeviceId(id)
+  manager.setStartAutoConnectOnBoot(false, DeviceType.PHONE)
+  await signIn()
+  await vi.waitFor(() => expect(useCommonStore().preConnectDevices).toHaveLength(1))
+
+  ground.service.tell('preconnect_startScan', 'gone')
+  expect(await connect('unknown')).toMatchObject({ code: 1002 })
+  expect(useCommonStore().preConnectDevices, 'a failed scan tells nothing').toHaveLength(1)
+
+  ground.service.phones.asksUser = true
+  const first = connect('61314232')
+  await vi.waitFor(() => expect(ground.service.phones.answer({ error: 0 })).toBe(true))
+  expect(await connect('61314232')).toMatchObject({ code: 9001 })
+  expect(await first).toEqual({ code: 0, reason: 'success' })
+  expect(await connect('61314232')).toEqual({ code: 0, reason: '当前设备已经连接成功，无须重复连接' })
+})
+
+test('makes room for one more device at the service, and gives up when it can not', async () => {
+  const mode = PreConnectMode.getInstance()
+  const store = useCommonStore()
+  stopWatching()
+  store.preConnectDevices = [entry('a', 'phone'), entry('b', 'phone'), entry('c', 'pad')]
+  ground.service.tell('preconnect_disconnect', { error: -1 })
+  const request = { device: { id: 'new', deviceType: 'phone', connectType: 'NEARBYBT' } }
+
+  expect((await mode.connectDevice(request)).code).toBe(9102)
+
+  const sent = ground.service.requests.filter(({ event }) => event.startsWith('preconnect_'))
+  expect(sent.map(({ event, args }) => [event, args])).toEqual([['preconnect_disconnect', ['c']]])
+})

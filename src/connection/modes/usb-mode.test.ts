@@ -1,0 +1,163 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import type { StandInPhone } from '../../../stand-ins/phone'
+import { ConnectBuryingPoint } from '../attempt-record'
+import { ErrorX } from '../common/connection-error'
+import type { DeviceRecord } from '../common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { surroundConnection } from '../surroundings'
+import { SCAN_TO_USB_TIMES, ScanToUSB } from './scan-to-usb'
+import { mainProcess, shownPage, startGround, tellPage, type Ground } from './test-ground'
+import { USB_TIMES, UsbMode } from './usb-mode'
+import { LocalNetWorkMode } from './wlan-mode'
+
+Object.assign(USB_TIMES, { reconnecting: 5 })
+Object.assign(SCAN_TO_USB_TIMES, { leaving: 5 })
+const toast = vi.fn()
+surroundConnection({ showErrorToast: toast })
+
+const usb = UsbMode.getInstance()
+const scanToUsb = ScanToUSB.getInstance()
+const attempts = ConnectBuryingPoint.getInstance()
+const ENTRY = { id: 'STANDIN0001', type: 'phone', model: 'Stand-in T1', brand: 'quor' }
+
+let ground: Ground
+let phone: StandInPhone
+/** Brings the phone up, as the main process does over adb. */
+const bringUp = vi.fn()
+let isLocked: boolean
+let wlanAddress: string
+
+beforeEach(async () => {
+  ground = await startGround()
+  phone = ground.phones[0]!
+  isLocked = false
+  bringUp.mockReset()
+  toast.mockReset()
+  mainProcess.answers['deviceManager/port'] = () => phone.port
+  Object.assign(mainProcess.handlers, {
+    'deviceManager/startConnect': bringUp,
+    CONNECT_USB_CALLBACK: () => tellPage(`HAS_SCREEN_LOCKED-REPLY--${ENTRY.id}`, isLocked),
+    CONNECT_USB_CALLBACK_GET_IP_ADDRESS() {
+      const output = `    inet ${wlanAddress}/24 brd 192.168.1.255`
+      tellPage(`GET_IP_ADDRESS-REPLY--${ENTRY.id}`, new TextEncoder().encode(output))
+    },
+  } satisfies typeof mainProcess.handlers)
+  ConnectionStore.adb_devices_list([ENTRY])
+})
+afterEach(() => ground.close())
+
+const connected = () => MobileDeviceManager.getAllDevices().map(({ device }) => device)
+
+test('brings the phone up and connects it through its forwarded port', async () => {
+  await usb.usb_connect_device(ENTRY)
+  expect(bringUp).toHaveBeenCalledWith({
+    device: ENTRY,
+    token: expect.stringMatching(/^\w{6}$/),
+    account: '',
+    connectionId: expect.stringMatching(/^\w{4}_\d+$/),
+  })
+  expect(connected()).toMatchObject([{ connectFlag: CONNECT_MODE.USB, adb_serial_id: ENTRY.id, ip: '127.0.0.1' }])
+  expect(phone.requests.at(-1)!.token).toBe(bringUp.mock.calls[0]![0].token)
+})
+
+test('a locked phone, or an attempt under way, keeps the cable from connecting', async () => {
+  isLocked = true
+  await usb.usb_connect_device(ENTRY)
+  expect(shownPage()?.pageName).toBe('usbLockScreenGuide')
+  isLocked = false
+  ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)
+  await usb.usb_connect_device(ENTRY)
+  expect(bringUp).not.toHaveBeenCalled()
+})
+
+test.each<[unknown, object]>([
+  [new Error('VERSION_CATCH_ERROR'), { pageName: 'connectFailed', failedCode: 'VC' }],
+  [new ErrorX('SF', 'forward failed'), { pageName: 'connectFailed', failedCode: 'SF' }],
+  [new Error('USER_CACEL_AUTH'), { pageName: 'connectFailed', failedCode: '' }],
+  [new Error('NEED_UNLOCK'), { pageName: 'connecting' }],
+  [new Error('Not found; no such package'), { pageName: 'connecting' }],
+])('shows what a bring-up failed of, unless it has been told: %s', async (failure, page) => {
+  bringUp.mockRejectedValue(failure)
+  await usb.usb_connect_device(ENTRY)
+  expect(shownPage()).toMatchObject(page)
+  expect(ConnectionStore.get_connect_state()).toBe(CONNECT_STATE.UNCONNECT)
+  expect(attempts.getConnectType()).toBe('')
+})
+
+test.each([
+  ['success', () => {}],
+  ['failure', () => Promise.reject(new Error('adb is gone'))],
+])('a %s that comes after the attempt was overtaken changes nothing', async (_, end) => {
+  let finish = () => {}
+  bringUp.mockReturnValue(new Promise<void>((resolve) => (finish = resolve)).then(end))
+  const overtaken = usb.usb_connect_device(ENTRY)
+  await vi.waitFor(() => expect(bringUp).toHaveBeenCalled())
+  attempts.initData()
+  attempts.setConnectType(CONNECT_MODE.WLAN)
+  const page = shownPage()
+
+  finish()
+  await overtaken
+
+  expect(attempts.getConnectType()).toBe(CONNECT_MODE.WLAN)
+  expect(ConnectionStore.get_connect_state()).toBe(CONNECT_STATE.CONNECTING)
+  expect(shownPage()).toEqual(page)
+  expect(phone.requests).toEqual([])
+})
+
+test.each<[string, string[], string | undefined, number, number]>([
+  ['one phone', ['phone'], 'connectSuccess', 1, 0],
+  ['two phones', ['phone', 'phone'], 'usbGuide', 0, 0],
+  ['a tablet', ['pad'], 'usbGuide', 0, 0],
+  ['nothing', [], 'usbGuide', 0, 1],
+])('the USB button of a phone with %s attached', async (_, types, pageName, connections, fastConnects) => {
+  ConnectionStore.adb_devices_list(types.map((type) => ({ ...ENTRY, type })))
+  await usb.clickUSBConnect(DeviceType.PHONE)
+  expect(shownPage()?.pageName).toBe(pageName)
+  expect(connected()).toHaveLength(connections)
+  expect(ground.service.requests.filter(({ event }) => event === 'usbFastConnect')).toHaveLength(fastConnects)
+})
+
+test('finds the connected phone behind the cable by its whole address', async () => {
+  const at = (ip: string) => ({ device: { ip } }) as never
+  wlanAddress = '192.168.1.23'
+  expect(await scanToUsb.compareIPAddress(ENTRY, at('192.168.1.2'))).toBe(false)
+  expect(await scanToUsb.compareIPAddress(ENTRY, at(''))).toBe(false)
+  const phones = [at('92.168.1.23'), at('192.168.1.23')]
+  expect(await scanToUsb.findSameDevice(ENTRY, phones)).toBe(phones[1])
+})
+
+/** The phone came over the network, then by cable; now the cable is out. */
+async function pullOut(networkAddress: string): Promise<DeviceRecord> {
+  await usb.usb_connect_device(ENTRY)
+  const { device } = MobileDeviceManager.getConnectMobileDevice()!
+  Object.assign(device, { currentUsbIsSwitchByScanFlag: true, scanDeviceInfo: { ip: networkAddress } })
+  const left = new Promise<DeviceRecord>((resolve) => eventBus.once(EVENT_BUS_ENUM.DEVICE_DISCONNECT, resolve))
+  ConnectionStore.adb_devices_list([])
+  phone.drop()
+  return left
+}
+
+test('goes back to the network when the cable goes', async () => {
+  expect(await scanToUsb.ReConnectByScanInfo(await pullOut('127.0.0.1'))).toBe(true)
+  expect(connected()).toMatchObject([{ connectFlag: CONNECT_MODE.SCAN, currentScanIsSwitchByUsbFlag: true }])
+  expect(phone.requests.at(-1)!.token).toBe('pqmzrwt')
+})
+
+test('comes back through the cable when the phone has left the network and the cable was out only for a moment', async () => {
+  const record = await pullOut('127.0.0.9')
+  ConnectionStore.adb_devices_list([ENTRY])
+  expect(await scanToUsb.ReConnectByScanInfo(record)).toBe(false)
+  expect(connected()).toMatchObject([{ connectFlag: CONNECT_MODE.USB }])
+  expect(toast).not.toHaveBeenCalled()
+})
+
+test('a plain USB connection has no network to go back to', async () => {
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: { deviceId: '61314232' } })
+  expect(await scanToUsb.ReConnectByScanInfo({ connectFlag: CONNECT_MODE.USB })).toBe(false)
+  expect(connected()).toHaveLength(1)
+})
