@@ -25,8 +25,6 @@ export interface WindowOptions extends Size {
   metaData?: Record<string, unknown>
   /** The page is enlarged by this factor. */
   zoom?: number
-  /** Never seen at all, such as a page that is only printed. */
-  offscreen?: boolean
   looks?: Partial<WindowLooks>
 }
 
@@ -75,7 +73,6 @@ export interface PageEvents {
   'dom-ready': []
   loaded: []
   'load-failed': [code: number, description: string]
-  title: [title: string]
   /** The process that runs the page has ended. */
   gone: [reason: string]
 }
@@ -84,12 +81,11 @@ export interface WindowPage extends PageHandle, Pick<EventEmitter<PageEvents>, '
   /** A hidden window's page is loaded when it gets its first message. News that a fresh page reads itself needn't wake it. */
   readonly isAsleep: boolean
   load(url: string): Promise<void>
-  /** Replaces the whole document; the text travels as a value and never becomes part of a script. */
-  setContent(html: string, title: string): Promise<void>
-  printToPdf(options: { landscape: boolean }): Promise<Uint8Array>
   setZoom(factor: number): void
   /** The paths of the `File` objects that the page holds as a list in a global variable. */
   localPaths(variable: string): Promise<string[]>
+  /** Puts a local file into a global variable of the page, as a `File` whose bytes stay on the disk. */
+  giveFile(variable: string, path: string): Promise<void>
   /** Lets the user drag files out of the window. */
   startDrag(files: string[], icon: string): void
 }

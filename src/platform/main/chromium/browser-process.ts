@@ -12,6 +12,8 @@ export interface BrowserOptions {
   height: number
   /** Switches of this program's command line that are meant for the browser. */
   switches: string[]
+  /** No window is ever shown, whether or not there is a display. */
+  isHidden?: boolean
 }
 
 export interface Browser {
@@ -47,10 +49,12 @@ export class BrowserMissing extends Error {
   }
 }
 
-export function startBrowser({ profileFolder, firstPage, width, height, switches }: BrowserOptions): Browser {
+export function startBrowser(options: BrowserOptions): Browser {
+  const { profileFolder, firstPage, width, height, switches, isHidden } = options
   const program = findBrowser()
   if (!program) throw new BrowserMissing()
-  const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+  const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+  const isHeadless = isHidden || !hasDisplay
   const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]
   if (isHeadless) flags.push('--headless=new', '--screen-info={1440x900}')
   // Chromium refuses its sandbox to the superuser only; the second flag keeps its warning out of the window.

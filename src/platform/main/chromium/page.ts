@@ -21,6 +21,9 @@ export interface PageOptions {
   ensureOpen(): Promise<void>
 }
 
+/** Longer texts go to the page in parts: the browser ends the connection at a message of 100 MB. */
+const LONGEST_TEXT = 8 * 1024 * 1024
+
 interface FromPage {
   channel?: string
   args?: unknown[]
@@ -119,8 +122,11 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
 
   private post(text: string) {
     this.wake()
-    if (!this.ownContexts.size) this.unsent.push(text)
-    else this.run(`${RECEIVE_FUNCTION}(${JSON.stringify(text)})`)
+    if (!this.ownContexts.size) return void this.unsent.push(text)
+    for (let at = 0; at < text.length; at += LONGEST_TEXT) {
+      const isLast = at + LONGEST_TEXT >= text.length
+      this.run(`${RECEIVE_FUNCTION}(${JSON.stringify(text.slice(at, at + LONGEST_TEXT))}, ${isLast})`)
+    }
   }
 
   private run(expression: string) {
@@ -151,22 +157,6 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     if (errorText) this.emit('load-failed', -1, errorText)
   }
 
-  async setContent(html: string, title: string) {
-    const { frameTree } = await this.session!.send('Page.getFrameTree')
-    await this.session!.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
-    await this.session!.send('Runtime.callFunctionOn', {
-      functionDeclaration: 'function (title) { this.document.title = title }',
-      objectId: (await this.session!.send('Runtime.evaluate', { expression: 'globalThis' })).result.objectId,
-      arguments: [{ value: title }],
-    })
-    this.emit('title', title)
-  }
-
-  async printToPdf({ landscape }: { landscape: boolean }): Promise<Uint8Array> {
-    const { data } = await this.session!.send('Page.printToPDF', { landscape })
-    return Buffer.from(data, 'base64')
-  }
-
   setZoom(factor: number) {
     this.zoom = factor
     this.applyZoom()
@@ -184,9 +174,25 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     const { result } = await session.send('Runtime.evaluate', { expression: `globalThis[${JSON.stringify(variable)}]` })
     const list = await session.send('Runtime.getProperties', { objectId: result.objectId!, ownProperties: true })
     const files = list.result.filter(({ name }) => /^\d+$/.test(name))
-    return Promise.all(
-      files.map(async ({ value }) => (await session.send('DOM.getFileInfo', { objectId: value!.objectId! })).path),
-    )
+    const pathOf = (objectId: string) =>
+      session.send('DOM.getFileInfo', { objectId }).then(
+        ({ path }) => path,
+        // The file isn't on the disk: a picture dragged out of another page.
+        () => '',
+      )
+    return Promise.all(files.map(({ value }) => pathOf(value!.objectId!)))
+  }
+
+  async giveFile(variable: string, path: string) {
+    const session = this.session!
+    const expression = `Object.assign(document.createElement('input'), { type: 'file' })`
+    const { objectId } = (await session.send('Runtime.evaluate', { expression })).result
+    await session.send('DOM.setFileInputFiles', { files: [path], objectId })
+    await session.send('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (variable) { globalThis[variable] = this.files[0] }',
+      objectId,
+      arguments: [{ value: variable }],
+    })
   }
 
   startDrag(files: string[], icon: string) {

@@ -55,7 +55,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     window.on('closed', () => {
       windows.delete(window.id)
       // Without a display the browser would go on without windows.
-      if (![...windows.values()].some(({ options }) => !options.offscreen)) end(0)
+      if (!windows.size) end(0)
     })
     windowsOpened.emit('opened', window)
     return window
@@ -67,20 +67,12 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   const opened = new Map<string, (target: Target) => Promise<void>>()
 
   async function openTarget(window: ChromiumWindow) {
-    if (window.options.offscreen) {
-      const { targetId } = await browser.pipe.browser.send('Target.createTarget', { url: 'about:blank', hidden: true })
-      const { sessionId } = await browser.pipe.browser.send('Target.attachToTarget', { targetId, flatten: true })
-      return attach(window, {
-        session: browser.pipe.session(sessionId),
-        info: { targetId } as Protocol.Target.TargetInfo,
-      })
-    }
     if (first) {
       const target = first
       first = undefined
       return attach(window, target)
     }
-    const opener = [...bySession.entries()].find(([, other]) => !other.isDestroyed() && !other.options.offscreen)
+    const opener = [...bySession.entries()].find(([, other]) => !other.isDestroyed())
     if (!opener) throw new Error('No window is left to open another one from')
     const name = `window-${window.id}`
     const { width, height } = window.options

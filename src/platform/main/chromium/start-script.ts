@@ -40,7 +40,15 @@ function installLink({ metaData, origin, post, receive, askPath }: StartArgument
   let listener: ((text: string) => void) | undefined
   const early: string[] = []
   const toMain: (text: string) => void = page[post]
-  page[receive] = (text: string) => (listener ? listener(text) : early.push(text))
+  let begun = ''
+  page[receive] = (part: string, isLast: boolean) => {
+    begun += part
+    if (!isLast) return
+    const text = begun
+    begun = ''
+    if (listener) listener(text)
+    else early.push(text)
+  }
   page.__metaData = metaData
   page.__shellLink = {
     post: toMain,
@@ -76,7 +84,7 @@ function installLink({ metaData, origin, post, receive, askPath }: StartArgument
   // The main process decides whether a window closes. A page that is only loaded anew asks nobody.
   let isLeaving = false
   page.navigation?.addEventListener('navigate', (event: any) => {
-    if (event.hashChange) return
+    if (event.destination.sameDocument) return
     isLeaving = true
     page.setTimeout(() => (isLeaving = false), 1000)
   })

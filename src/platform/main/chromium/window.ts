@@ -88,7 +88,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       metaData,
       onReport: (report) => this.takeReport(report),
       startDrag: context.startDrag,
-      sleeps: !show && !options.offscreen,
+      sleeps: !show,
       ensureOpen: () => (this.opening ??= context.open(this)),
     })
     this.page.setZoom(zoom)
@@ -104,7 +104,6 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     await this.page.attach(session)
     if (this.coverHtml)
       await session.send('Page.addScriptToEvaluateOnNewDocument', { source: coverScript(this.coverHtml) })
-    if (this.options.offscreen) return
     const { pipe } = this.context
     this.browserWindow = pipe.browser.send('Browser.getWindowForTarget', { targetId }).then(({ windowId }) => windowId)
     if (!this.shown) this.tellState('minimized')

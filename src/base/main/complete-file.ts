@@ -1,0 +1,37 @@
+/** Files that are there only when they are complete, and names from outside that are safe to give to one. */
+import { randomUUID } from 'node:crypto'
+import { rename, rm } from 'node:fs/promises'
+import { dirname, extname, join } from 'node:path'
+import { isWindows } from '@/platform/main/facts'
+
+/** Has a file written under another name beside it, and gives it its own once that is done. A failure leaves nothing. */
+export async function completeFile(path: string, write: (temporary: string) => Promise<unknown>) {
+  const temporary = join(dirname(path), `.${randomUUID()}.part`)
+  try {
+    await write(temporary)
+    await rename(temporary, path)
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** In bytes; the same on all systems' file systems. */
+const LONGEST_NAME = 255
+const DEVICES = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
+
+/** The last part of a name from outside, as a file of this system can bear it. */
+export function safeFileName(given: string): string {
+  let name = given.split(/[\\/]/).at(-1)!.replaceAll('\0', '')
+  if (isWindows()) {
+    // eslint-disable-next-line no-control-regex
+    name = name.replace(/[<>:"|?*\x01-\x1F]/g, '_').replace(/[. ]+$/, '')
+    if (DEVICES.test(name)) name = `_${name}`
+  }
+  if (!name || name === '.' || name === '..') return 'file'
+  const ending = extname(name).slice(0, 32)
+  // No character takes more than two of the text's units.
+  const stem = [...name.slice(0, name.length - ending.length).slice(0, 2 * LONGEST_NAME)]
+  while (Buffer.byteLength(stem.join('') + ending) > LONGEST_NAME) stem.pop()
+  return stem.join('') + ending
+}

@@ -1,0 +1,62 @@
+import { strFromU8, unzipSync } from 'fflate'
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import os from 'node:os'
+import { join } from 'node:path'
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { ExportRequest, ExportResult } from '@/base/common/service-bridge'
+import { appPaths } from '@/platform/main/app-paths'
+import { exportOperations } from './export-file'
+
+const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
+const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+beforeAll(() => {
+  vi.stubEnv('TOLVANE_DATA', data)
+  vi.stubGlobal('__log', { info() {}, error: console.error })
+  writeFileSync(join(data, 'dot.png'), Buffer.from(PNG, 'base64'))
+})
+
+const exported = (request: ExportRequest) =>
+  new Promise<ExportResult>((resolve) => {
+    exportOperations.triggerExportFile!(request, (result) => resolve(result!), {} as never)
+  })
+
+test('a Word file holds what the page shows: text with its formatting, lists, tables, links and pictures', async () => {
+  const { code, data: bytes } = await exported({
+    type: 'word',
+    contentStr: `<style>.warm { color: rgb(255, 0, 0) }</style><title>not shown</title>
+      <h1>Plan &amp; "notes" \u0007</h1>
+      <p style="text-align: center">one <b class="warm">bold</b>
+         <u>under <i>both</i></u><br>next</p>
+      <ol><li>first<ul><li>inner</li></ul></li><li>second</li></ol>
+      <input type="checkbox" checked>done <a href="https://a.example/?x=1&y=2">link</a>
+      <table><tr><td rowspan="2">tall</td><td>a</td></tr><tr><td>b</td></tr></table>
+      <img src="localapp://${data}/dot.png" width="50" height="40"><img src="missing.png">
+      <svg></svg><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>">
+      <script>document.body.textContent = 'ran'</script>`,
+  })
+  expect(code).toBe(0)
+  const parts = unzipSync(bytes!)
+  const text = strFromU8(parts['word/document.xml']!)
+  const pictures = Object.keys(parts).filter((name) => name.startsWith('word/media/'))
+  expect(pictures).toEqual(['word/media/picture1.png', 'word/media/picture2.png'])
+  const paragraphs = text
+    .slice(text.indexOf('<w:body>'))
+    .split('</w:p>')
+    .map((paragraph) => paragraph.replace(/<w:br\/>/g, '|').replace(/<[^>]+>/g, ''))
+    .filter((paragraph) => paragraph.trim())
+  expect(paragraphs).toEqual([
+    'Plan &amp; &quot;notes&quot; ',
+    'one bold under both|next',
+    ...['first', 'inner', 'second', '☑ done link ', 'tall', 'a', 'b'],
+  ])
+})
+
+test.each([false, true])('a PDF, landscape: %s', async (landscape) => {
+  const { code, data: bytes } = await exported({ type: 'pdf', contentStr: '<p>中文</p>', landscape })
+  expect(code).toBe(0)
+  expect(Buffer.from(bytes!).toString('latin1')).toMatch(
+    landscape ? /MediaBox \[0 0 792 612\]/ : /MediaBox \[0 0 612 792\]/,
+  )
+  expect(readdirSync(join(appPaths.userData, 'documents'))).toEqual([])
+})

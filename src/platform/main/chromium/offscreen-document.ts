@@ -1,0 +1,103 @@
+/**
+ * Lays out one document in a browser process of its own. The one that shows the program's windows can print only what
+ * it shows, and a document that is too much for its process takes nothing with it here.
+ */
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { appPaths } from '../app-paths'
+import { localFile } from '../local-files'
+import type { OffscreenDocument } from '../offscreen-document'
+import { startBrowser, type Browser } from './browser-process'
+import type { DevtoolsSession } from './devtools-pipe'
+
+const SIZE = { width: 800, height: 1000 }
+/** Pictures from a network that doesn't answer are left out. */
+const LOAD_LIMIT_MS = 15_000
+
+const workFolder = () => join(appPaths.userData, 'documents')
+
+/** Removes what documents of a killed program have left. */
+export const removeDocuments = () => rm(workFolder(), { recursive: true, force: true })
+
+export async function layOut(html: string): Promise<OffscreenDocument> {
+  await mkdir(workFolder(), { recursive: true })
+  const folder = await mkdtemp(join(workFolder(), 'document-'))
+  let browser: Browser | undefined
+  const close = async () => {
+    if (browser?.child.exitCode === null && browser.child.kill()) await once(browser.child, 'exit')
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+  try {
+    const file = join(folder, 'document.html')
+    // The mark at the beginning says that the text is UTF-8.
+    await writeFile(file, `\uFEFF${html}`)
+    browser = startBrowser({
+      ...SIZE,
+      profileFolder: join(folder, 'browser'),
+      firstPage: 'about:blank',
+      switches: [],
+      isHidden: true,
+    })
+    const session = await pageSession(browser)
+    await load(session, pathToFileURL(file).href)
+    return { ...operations(session), close }
+  } catch (error) {
+    await close()
+    throw error
+  }
+}
+
+async function pageSession({ pipe, child }: Browser): Promise<DevtoolsSession> {
+  child.on('error', () => {})
+  const { targetId } = await pipe.browser.send('Target.createTarget', { url: 'about:blank' })
+  const { sessionId } = await pipe.browser.send('Target.attachToTarget', { targetId, flatten: true })
+  return pipe.session(sessionId)
+}
+
+async function load(session: DevtoolsSession, url: string) {
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Emulation.setScriptExecutionDisabled', { value: true }),
+    session.send('Fetch.enable', { patterns: [{ urlPattern: 'localapp:*' }] }),
+  ])
+  session.on('Fetch.requestPaused', async ({ requestId, request }) => {
+    const bytes = await readFile(localFile(request.url)).catch(() => undefined)
+    const answer = bytes ? { responseCode: 200, body: bytes.toString('base64') } : { responseCode: 404 }
+    session.send('Fetch.fulfillRequest', { requestId, ...answer }).catch(() => {})
+  })
+  const loaded = new Promise((resolve) => {
+    session.on('Page.loadEventFired', resolve)
+    setTimeout(resolve, LOAD_LIMIT_MS).unref()
+  })
+  await session.send('Page.navigate', { url })
+  await loaded
+}
+
+function operations(session: DevtoolsSession): Omit<OffscreenDocument, 'close'> {
+  const bytes = ({ data }: { data: string }) => Buffer.from(data, 'base64')
+  return {
+    async read(question) {
+      const expression = `(${question})()`
+      const { result, exceptionDetails } = await session.send('Runtime.evaluate', { expression, returnByValue: true })
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+      return result.value
+    },
+    async resource(url) {
+      const { frameTree } = await session.send('Page.getFrameTree')
+      const { content, base64Encoded } = await session.send('Page.getResourceContent', {
+        frameId: frameTree.frame.id,
+        url,
+      })
+      return Buffer.from(content, base64Encoded ? 'base64' : 'utf8')
+    },
+    async picture(area) {
+      const clip = { ...area, scale: 1 }
+      return bytes(await session.send('Page.captureScreenshot', { clip, captureBeyondViewport: true }))
+    },
+    async printToPdf({ landscape }) {
+      return bytes(await session.send('Page.printToPDF', { landscape }))
+    },
+  }
+}
