@@ -8,6 +8,7 @@ import { ConnectionStore } from './connection-store'
 import { MobileDeviceManager } from './device-registry'
 import { DEVICE_TIMES, MobileDevice } from './mobile-device'
 import { createConnectionId } from './random'
+import { runningTimers, watchTimers } from './test-timers'
 import { WebsocketManager } from './websocket-manager'
 
 const manager = new WebsocketManager({ versionPause: 5 })
@@ -55,22 +56,7 @@ const happenings: ((phone: StandInPhone) => void)[] = [
   (phone) => MobileDeviceManager.getMobileDevice({ deviceType: phone.facts.deviceType })?.closeConnection(true),
 ]
 
-/** Where the program's own timers were set that still run. */
-const timers = new Map<unknown, string>()
-const { setTimeout: set, clearTimeout: clear } = globalThis
-vi.stubGlobal('setTimeout', (run: () => void, ms?: number) => {
-  const stack = new Error('set here').stack!
-  const timer = set(() => {
-    timers.delete(timer)
-    run()
-  }, ms)
-  if (/src\/connection\/(?!connection-life)/.test(stack)) timers.set(timer, stack)
-  return timer
-})
-vi.stubGlobal('clearTimeout', (timer: ReturnType<typeof set>) => {
-  timers.delete(timer)
-  clear(timer)
-})
+watchTimers()
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 test.each(Array.from({ length: 12 }, (_, at) => at + 1))('ends clean after the happenings of seed %i', async (seed) => {
@@ -90,7 +76,7 @@ test.each(Array.from({ length: 12 }, (_, at) => at + 1))('ends clean after the h
 
   await vi.waitFor(() => {
     expect(phones.map(({ sockets }) => sockets.size)).toEqual([0, 0])
-    expect([...timers.values()]).toEqual([])
+    expect([...runningTimers.values()]).toEqual([])
     expect(ConnectionStore.get_connect_state()).not.toBe(CONNECT_STATE.CONNECTING)
   })
   expect(MobileDeviceManager.getAllDevices()).toEqual([])

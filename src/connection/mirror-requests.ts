@@ -1,22 +1,18 @@
 /** Serves what the mirroring program of a device asks for: settings to be told or kept, a restart, a settings page. */
-import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
-import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { EVENT_BUS_ENUM, eventBus, type SettingsPageLink } from '@/base/event-bus'
 import { t } from '@/base/texts'
-import { send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
 import { APP_PROCESS_EVENT_NAME } from './common/helper-programs'
 import { MobileDeviceManager, sendMsgToScreenServer } from './device-registry'
 import { findDeviceSetting, setStorageInfo } from './device-settings'
 import { errorText, logFrom } from './log'
 import type { MobileDevice } from './mobile-device'
+import { openSettingsPage } from './settings-page'
 import { surroundings } from './surroundings'
 
 /** The phone's grant opens the mirroring program again this long after it has closed. */
 const RESTART_MS = 800
-/** The main window is in front by then. */
-const SHOWN_MS = 100
 
 const MIRROR_SETTINGS: SettingsPageLink = { name: '投屏设置', key: 'pcScreen', pcNumber: 1 }
 const COMMON_SETTINGS: SettingsPageLink = { name: '通用设置', key: 'common', pcNumber: 2 }
@@ -92,7 +88,7 @@ function setFilterSwitch(payload: FilterSwitch) {
   setStorageInfo(deviceId, 'customFiltersStorage', type === 'customFilters')
   setStorageInfo(deviceId, 'commonFiltersStorage', type === 'commonFilters')
   if (type === 'commonFilters') setStorageInfo(deviceId, 'activeCommonFilterStorage', commonFilters)
-  if (type === 'customFilters') openSettingsPage(MIRROR_SETTINGS)
+  if (type === 'customFilters') void openSettingsPage(MIRROR_SETTINGS)
   setTimeout(() => {
     eventBus.emit(EVENT_BUS_ENUM.SET_FILTERS_SWITCH, payload)
     eventBus.emit(EVENT_BUS_ENUM.SWITCH_DEVICE_PAGE, findDevice(deviceId))
@@ -164,17 +160,7 @@ function getAutoNetworkCheck({ deviceId }: Payload) {
 }
 
 function openSetting({ url }: Payload & { url?: string }) {
-  openSettingsPage(url === 'settings://network' ? COMMON_SETTINGS : undefined)
-}
-
-/** Brings the main window to the front and opens its settings dialog. */
-function openSettingsPage(page?: SettingsPageLink) {
-  if (isWeb) return
-  send(APP_MESSAGE_ENUM.SEND_MAINWINDOW_SHOW)
-  setTimeout(() => {
-    eventBus.emit(EVENT_BUS_ENUM.OPEN_SETTING_DIALOG)
-    if (page) eventBus.emit(EVENT_BUS_ENUM.SWITCH_MENU_PAGE, page)
-  }, SHOWN_MS)
+  void openSettingsPage(url === 'settings://network' ? COMMON_SETTINGS : undefined)
 }
 
 const findDevice = (deviceId: string) =>

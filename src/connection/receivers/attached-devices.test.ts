@@ -1,0 +1,110 @@
+// @vitest-environment node
+/** Phones that are plugged in are connected once, and those that were connected over the network move to the cable. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
+import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
+import { MobileDeviceManager } from '../device-registry'
+import { MobileDevice } from '../mobile-device'
+import { surroundConnection, type MirrorChannel } from '../surroundings'
+import { endDevices, plugIn, pullOut, startDevices, startPage, tellAttached, told, toldOn } from './test-computer'
+
+startPage()
+
+/** What the mirroring programs are told. */
+const mirrored = vi.fn()
+class Program implements MirrorChannel {
+  runningStatus = 'STARTED' as const
+  processAlive = true
+  on = () => () => {}
+  sendMsg = mirrored
+  registerRPC() {}
+  invoke = () => Promise.resolve()
+  open = () => Promise.resolve()
+  close = () => Promise.resolve()
+}
+surroundConnection({ MirrorChannel: Program })
+
+let phone: StandInPhone
+let pad: StandInPhone
+beforeEach(async () => {
+  ;[phone, pad] = await startDevices()
+  mirrored.mockClear()
+})
+afterEach(() => endDevices([phone, pad]))
+
+async function connectOverNetwork(to: StandInPhone, connectFlag = CONNECT_MODE.WLAN) {
+  const { mobileDeviceId } = to.facts
+  const mobileDevice = new MobileDevice(mobileDeviceId)
+  mobileDevice.device = { deviceType: to.facts.deviceType as DeviceType, connectFlag, mobileDeviceId, ip: to.host }
+  await mobileDevice.connectToWebSocketServer(to.port)
+  MobileDeviceManager.addMobileDevice(mobileDevice)
+  return mobileDevice
+}
+
+const connected = () => MobileDeviceManager.getAllDevices().map(({ device }) => [device.deviceType, device.connectFlag])
+const bringUps = () => toldOn('deviceManager/startConnect').length
+const isPrompted = () => toldOn('NOTIFICATION_RECEIVE_MESSAGE').some(([name]) => name === 'disconnectprompt')
+const settle = () => new Promise((resolve) => setTimeout(resolve, 60))
+
+test('connects a phone and a tablet as they are plugged in, each once', async () => {
+  plugIn(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+  plugIn(pad)
+  await vi.waitFor(() =>
+    expect(connected()).toEqual([
+      ['phone', 'USB'],
+      ['pad', 'USB'],
+    ]),
+  )
+  tellAttached()
+  await settle()
+  expect([phone.sockets.size, pad.sockets.size, bringUps()]).toEqual([1, 1, 2])
+
+  pullOut(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['pad', 'USB']]))
+})
+
+test.each([
+  ['a phone', () => phone, CONNECT_MODE.WLAN, false],
+  ['a tablet that scanned the code', () => pad, CONNECT_MODE.SCAN, false],
+  ['one of two devices', () => pad, CONNECT_MODE.WLAN, true],
+])('%s moves from the network to the cable without a word to the user', async (_, get, connectFlag, isBesideOther) => {
+  const moving = get()
+  if (isBesideOther) {
+    plugIn(phone)
+    await vi.waitFor(() => expect(connected()).toHaveLength(1))
+  }
+  const before = await connectOverNetwork(moving, connectFlag)
+  told.length = 0
+
+  plugIn(moving)
+  tellAttached()
+
+  await vi.waitFor(() => expect(mirrored.mock.calls.some(([name]) => name === 'ReConnected')).toBe(true))
+  const after = MobileDeviceManager.getMobileDevice({ deviceType: moving.facts.deviceType })!.device
+  expect(after).toMatchObject({
+    connectFlag: CONNECT_MODE.USB,
+    currentUsbIsSwitchByScanFlag: true,
+    scanDeviceInfo: { ip: moving.host, connectFlag },
+  })
+  expect(moving.frames).toContain('close:scan_to_usb')
+  expect(mirrored.mock.calls).toEqual([
+    ['ReConnected', { ip: '127.0.0.1', port: after.port! + 1, connectedFlag: 'USB' }],
+  ])
+  expect([isPrompted(), bringUps(), before.device.inSwitchingScanToUsb]).toEqual([false, 1, false])
+  await vi.waitFor(() => expect(moving.sockets.size).toBe(1))
+})
+
+test('another phone than the connected one is connected beside it', async () => {
+  await connectOverNetwork(phone)
+  const other = await startPhone({ host: '127.0.0.22', port: phone.port, facts: { mobileDeviceId: 'other' } })
+  plugIn(other)
+  await vi.waitFor(() =>
+    expect(connected()).toEqual([
+      ['phone', 'WLAN'],
+      ['phone', 'USB'],
+    ]),
+  )
+  pullOut(other)
+  await other.close()
+})

@@ -1,0 +1,85 @@
+/**
+ * Connects devices as they are plugged in, and moves those to the cable that were connected over the network. Both adb
+ * and the local connect service tell of attached devices.
+ */
+import { is_quor } from '../account'
+import type { AdbDeviceEntry } from '../common/device-record'
+import { ConnectionRendererEvent } from '../common/page-channels'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { errorText, logFrom } from '../log'
+import type { MobileDevice } from '../mobile-device'
+import { ScanToUSB } from '../modes/scan-to-usb'
+import { UsbMode } from '../modes/usb-mode'
+import { quorSeverHttpRequest } from '../mtp-service'
+import { receive } from './receive'
+import { connectedByCable, reconnectedPhoneToUsb, samePhoneToUsb } from './switch-to-usb'
+
+const log = logFrom('ConnectionIpcRendererEventHandler', 'attachedDevices')
+
+const isPhone = ({ type }: AdbDeviceEntry) => type === DeviceType.PHONE
+const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
+
+const isOverNetwork = ({ device }: MobileDevice) =>
+  device.connectFlag === CONNECT_MODE.SCAN || device.connectFlag === CONNECT_MODE.WLAN
+
+export function receiveAttachedDevices() {
+  receive(ConnectionRendererEvent.UPDATE_DEVICE_LIST, takeAttachedDevices)
+  receive(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, takeReconnectedDevice)
+}
+
+async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
+  log(`${attached.length} ${JSON.stringify(attached)}`)
+  const devices = attached.filter(({ brand }) => is_quor(brand))
+  ConnectionStore.adb_devices_list(devices)
+  if (!devices.length) return UsbMode.getInstance().clearPreDevice()
+  // What is connected through its cable already stays as it is, however often it is told of.
+  const waiting = devices.filter((device) => !connectedByCable(device))
+  const phones = waiting.filter(isPhone)
+  const pads = waiting.filter((device) => !isPhone(device))
+  const connected = MobileDeviceManager.getAllDevices()
+  if (connected.length > 1) return attachBesideTwo(connected, phones[0] ?? pads[0])
+  await attach(phones[0], DeviceType.PHONE)
+  await attach(pads[0], DeviceType.PAD)
+}
+
+async function attach(entry: AdbDeviceEntry | undefined, deviceType: DeviceType) {
+  if (!entry) return log(`No new device: ${deviceType}`)
+  if (isConnecting()) return log('alreay have device in connecting')
+  const current = MobileDeviceManager.getMobileDevice({ deviceType })
+  if (!current || !isOverNetwork(current)) return connectByCable(entry, current)
+  if (await ScanToUSB.getInstance().compareIPAddress(entry, current)) return samePhoneToUsb(current, entry)
+  await UsbMode.getInstance().usb_connect_device(entry, current)
+}
+
+/** There is no room for a third device, but one of the two may have been plugged in. */
+async function attachBesideTwo(connected: MobileDevice[], entry: AdbDeviceEntry | undefined) {
+  if (!entry) return log('No new device')
+  if (isConnecting()) return log('alreay have device in connecting')
+  if (!connected.some(isOverNetwork)) {
+    if (!ConnectionStore.get_adb_devices_list(DeviceType.PHONE).length) return log('no attached phone')
+    return connectByCable(entry, MobileDeviceManager.getMobileDevice({ deviceType: DeviceType.PHONE }))
+  }
+  const same = await ScanToUSB.getInstance().findSameDevice(entry, connected)
+  if (!same) return log(`${entry.id} is none of the connected devices`)
+  ConnectionStore.resetDoubleDeviceButtonType()
+  await samePhoneToUsb(same, entry)
+}
+
+async function connectByCable(entry: AdbDeviceEntry, current: MobileDevice | undefined) {
+  if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')
+  const usb = UsbMode.getInstance()
+  usb.closeUSBConnectPopup()
+  quorSeverHttpRequest('closeUSBConnectPopup').catch((error) => log(`closeUSBConnectPopup: ${errorText(error)}`))
+  await usb.usb_connect_device(entry, current)
+}
+
+/** The connect service has found a phone at the cable that it had connected over the network. */
+async function takeReconnectedDevice(entry: AdbDeviceEntry) {
+  ConnectionStore.adb_devices_list([entry])
+  const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
+  if (isConnecting()) return log('alreay have device in connecting')
+  if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')
+  if (current && isOverNetwork(current)) await reconnectedPhoneToUsb(current, entry)
+}

@@ -1,0 +1,55 @@
+/** Tells the user what keeps a phone at the cable from being connected, as the main process finds it out over adb. */
+import { isWeb } from '@/base/common/build'
+import { ConnectBuryingPoint } from '../attempt-record'
+import { ConnectionErrorCode, ErrorX } from '../common/connection-error'
+import type { AdbDeviceEntry, DeviceRecord } from '../common/device-record'
+import { ConnectionRendererEvent } from '../common/page-channels'
+import { CONNECT_STATE } from '../common/vocabulary'
+import { ConnectionModal } from '../connection-modal'
+import { ConnectionStore } from '../connection-store'
+import { MODAL_PAGE } from '../modal-pages'
+import { surroundings } from '../surroundings'
+import { WebsocketManager } from '../websocket-manager'
+import { receive } from './receive'
+
+/** Other programs name the type as records do. */
+const commonInfo = ({ deviceType, type }: AdbDeviceEntry & { deviceType?: string }) => ({
+  deviceType: deviceType ?? type,
+})
+
+export function receiveBringUpPrompts() {
+  receive(ConnectionRendererEvent.NO_BROLANE_ACTION, (entry) =>
+    ConnectionModal.adb_no_brolane_need_install(commonInfo(entry)),
+  )
+  receive(ConnectionRendererEvent.FIRST_CONNECT, (entry) =>
+    ConnectionModal.show_firstTimeConnect_modal(commonInfo(entry)),
+  )
+  receive(ConnectionRendererEvent.PHONE_NEED_TO_AUTHORIZE_ACTION, () =>
+    ConnectionModal.showConnectionGeneralModal(MODAL_PAGE.PHONE_NEED_TO_AUTHORIZE.name, {}),
+  )
+  receive(ConnectionRendererEvent.NEED_UNLOCK_ACTION, async (entry) => {
+    if (isWeb || ConnectionModal.isOpened()) await ConnectionModal.show_phone_lock_modal(commonInfo(entry), entry)
+  })
+  receive(ConnectionRendererEvent.USB_STARTACTIVITY_FAILED, (entry) => {
+    const reason = new ErrorX(ConnectionErrorCode.startAcvitivtyFailed)
+    return ConnectionModal.show_phone_conncect_failed(commonInfo(entry), { mobileDeviceName: entry.model }, reason)
+  })
+  receive(ConnectionRendererEvent.NEED_UPDATE_BROLANE_ACTION, offerUpgrade)
+  receive(ConnectionRendererEvent.CONNECT_SUCCESS, (record: DeviceRecord) =>
+    ConnectionModal.show_phone_connect_success({ deviceType: record.deviceType }, record),
+  )
+  receive(ConnectionRendererEvent.PHONE_VER_CODE, (code) => WebsocketManager.getInstance().setPhoneVerCode(code))
+  // A failed installation has a bare code for a step.
+  receive(ConnectionRendererEvent.CONNECT_BURIED_POINT, (step, result) =>
+    ConnectBuryingPoint.getInstance().setConnectSteps(typeof step === 'number' ? String(step) : step, result),
+  )
+}
+
+async function offerUpgrade(_entry: AdbDeviceEntry, port: number, updateFiles: string[]) {
+  ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+  ConnectionStore.currentPhone(null)
+  const ready = ConnectionStore.get_phoneReadytoConnect()
+  const reason = new ErrorX(ConnectionErrorCode.needUpdate)
+  await ConnectionModal.show_phone_conncect_failed({ deviceType: ready?.deviceType }, ready, reason)
+  surroundings.offerPhoneUpgrade(updateFiles, `http://127.0.0.1:${port}`)
+}

@@ -1,0 +1,116 @@
+// @vitest-environment node
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startConnectService, type StandInConnectService } from '../../../stand-ins/connect-service'
+import type { StandInPhone } from '../../../stand-ins/phone'
+import { ConnectBuryingPoint } from '../attempt-record'
+import { ConnectionRendererEvent } from '../common/page-channels'
+import { ConnectionConstants } from '../common/ports-and-versions'
+import { CONNECT_MODE } from '../common/vocabulary'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { endDevices, startDevices, startPage, tellPage, toldOn } from './test-computer'
+
+startPage()
+
+let service: StandInConnectService
+beforeAll(async () => {
+  service = await startConnectService({ search: async () => [], notify: async () => ({ code: '000000' }) })
+  const [first, second] = service.ports.map((port) => `http://127.0.0.1:${port}/`)
+  Object.assign(ConnectionConstants, { DUNMERE_SERVER_URL: first, DUNMERE_MTP_URL: second })
+})
+afterAll(() => service.stop())
+
+let phone: StandInPhone
+let pad: StandInPhone
+beforeEach(async () => {
+  ;[phone, pad] = await startDevices()
+  service.requests.length = 0
+})
+afterEach(() => endDevices([phone, pad]))
+
+const connected = () => MobileDeviceManager.getAllDevices().map(({ device }) => device)
+const reported = () =>
+  service.requests.filter(({ event }) => event === 'reportNFCConnectResult').map(({ args }) => args)
+
+let taps = 0
+/** A phone is held to the computer's tag. */
+function tap({ host, facts }: StandInPhone, connectFlag: CONNECT_MODE | '' = CONNECT_MODE.BLE) {
+  tellPage(ConnectionRendererEvent.ON_CONNECT_REQEUST, {
+    hostnameFromService: host,
+    nameFromService: facts.mobileDeviceName,
+    isUsbFromService: false,
+    connSeq: ++taps,
+    connectFlag,
+    deviceId: '61314232',
+    isAutoConnect: false,
+    quorAccount: 'ann',
+    deviceType: facts.deviceType,
+  })
+  return taps
+}
+
+async function status(deviceType = 'phone') {
+  const asked = toldOn('GET_CONNECT_STATUS').length
+  tellPage(ConnectionRendererEvent.GET_CONNECT_STATUS, { deviceType })
+  return toldOn('GET_CONNECT_STATUS')[asked]![0]
+}
+
+test('a phone that calls is connected, and the connect service hears how each call ended', async () => {
+  expect(await status()).toMatchObject({ isConnectBusy: false, connectStatus: '' })
+  phone.behaviour.delay = 30
+  const first = tap(phone)
+  expect(await status('pad')).toMatchObject({ isConnectBusy: true, connectStatus: 'connecting', deviceType: 'phone' })
+  const meanwhile = tap(pad)
+  await vi.waitFor(() =>
+    expect(reported()).toEqual([
+      [-3, meanwhile],
+      [0, first],
+    ]),
+  )
+  expect(connected()).toMatchObject([
+    {
+      connectFlag: 'BLE',
+      ip: phone.host,
+      passive: true,
+      passiveId: '61314232',
+      ble: { id: '61314232', account: 'ann' },
+    },
+  ])
+  expect(await status()).toMatchObject({
+    connectStatus: 'connected',
+    phoneInfo: { bluetoothAddress: '02:00:00:00:00:01', IPAddress: phone.host },
+  })
+
+  const again = tap(phone)
+  pad.behaviour.versionAnswer = '0010'
+  const refused = tap(pad, '')
+  await vi.waitFor(() =>
+    expect(reported().slice(2)).toEqual([
+      [-3, again],
+      [-2, refused],
+    ]),
+  )
+  expect(ConnectBuryingPoint.getInstance().getStartTime(), 'the next may call').toBe(0)
+})
+
+test('a phone that scans the code takes the place of the connected one', async () => {
+  tap(phone)
+  await vi.waitFor(() => expect(connected()).toHaveLength(1))
+  tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, {
+    phoneIp: [pad.host, '10.0.0.9'],
+    deviceName: 'Ann\'s "$(phone)" 📱',
+    quorAccount: '13800138000',
+  })
+  await vi.waitFor(() => expect(connected()).toMatchObject([{ connectFlag: 'SCAN', ip: pad.host }]))
+  expect(phone.sockets.size).toBe(0)
+  expect(ConnectionStore.get_phoneReadytoConnect()).toMatchObject({
+    mobileDeviceName: 'Ann\'s "$(phone)" 📱',
+    quorAccount: '138****000',
+  })
+})
+
+test('another program hears why its device is not connected', async () => {
+  tellPage(ConnectionRendererEvent.CONNECT_DEVICE, { eventId: 'e1', deviceId: 'unknown' })
+  const reason = '未在预连接设备列表中找到当前设备'
+  await vi.waitFor(() => expect(toldOn('CONNECT_DEVICE_REPLY')).toEqual([[{ eventId: 'e1', code: 1002, reason }]]))
+})

@@ -1,0 +1,137 @@
+/** Connects phones that ask for it: by an NFC tap, by scanning this computer's QR code, or through another program. */
+import { deepCopy } from '@/base/deep-copy'
+import { send } from '@/platform/channels'
+import { ConnectBuryingPoint } from '../attempt-record'
+import { CONNECT_DIRECTION } from '../common/connect-steps'
+import type { DeviceRecord } from '../common/device-record'
+import { ConnectionMainEvent } from '../common/main-channels'
+import { ConnectionRendererEvent, type ConnectionRequest, type QrCodeRequest } from '../common/page-channels'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { reportNfcConnectResult } from '../connect-service-notices'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { errorText, logFrom } from '../log'
+import { MobileDevice } from '../mobile-device'
+import { beginAttempt, isAttemptRunning } from '../modes/attempt'
+import { maskAccount } from '../modes/ble-mode'
+import { ConnectionStrategy } from '../modes/connection-strategy'
+import { FOUND_DEVICE_TIMES } from '../modes/found-device'
+import { PreConnectMode } from '../modes/pre-connect-mode'
+import { createConnectionId, generatorToken } from '../random'
+import { WebsocketManager, type ConnectDeviceOptions } from '../websocket-manager'
+import { receive } from './receive'
+
+const log = logFrom('ConnectionIpcRendererEventHandler', 'phoneRequests')
+const attempts = ConnectBuryingPoint.getInstance()
+
+const typeOf = (deviceType: string | undefined) => (deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE)
+
+export function receivePhoneRequests() {
+  receive(ConnectionRendererEvent.ON_CONNECT_REQEUST, connectCallingPhone)
+  receive(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, connectScanningPhone)
+  receive(ConnectionRendererEvent.CONNECT_DEVICE, connectById)
+  receive(ConnectionRendererEvent.ON_PHONE_ACCEPT_CONNECTION, () => ConnectionStore.connectingStype('CONNECTING'))
+  receive(ConnectionRendererEvent.ON_USB_CONNECT_REQEUST, (host) => log(`usb: ${host}`))
+}
+
+type ReadyRecord = DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag' | 'ip'>>
+
+/** Resolves when the phone is connected, and rejects with the way in which it failed. */
+function connect(record: ReadyRecord, options: Partial<ConnectDeviceOptions> = {}) {
+  const { connectionId, connectFlag, ip, mobileDeviceName, quorAccount } = record
+  const mobileDevice = new MobileDevice(connectionId)
+  mobileDevice.device = deepCopy(record)
+  return WebsocketManager.getInstance().connect_device2({
+    connectionId,
+    token: generatorToken(),
+    mobileDeviceIp: ip,
+    mobileDevice,
+    connectFlag,
+    deviceName: mobileDeviceName,
+    quorAccount,
+    ...options,
+  })
+}
+
+/** The connect service, which has brought the request, hears how it ended. */
+async function connectCallingPhone(request: ConnectionRequest) {
+  const { connSeq, deviceId: passiveId, nameFromService: deviceName, quorAccount = '' } = request
+  log(JSON.stringify(request))
+  const deviceType = typeOf(request.deviceType)
+  const isConnecting = ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
+  if (MobileDeviceManager.getMobileDevice({ deviceType }) || isConnecting) {
+    log('alreay have device connected or in connecting')
+    return reportNfcConnectResult(-3, connSeq)
+  }
+  if (isAttemptRunning()) return log('another attempt is running')
+
+  const record = {
+    connectionId: request.connectionId || createConnectionId(),
+    deviceType,
+    // An attempt without a mode would count as none, and so would never end for those who ask whether one is running.
+    connectFlag: request.connectFlag || CONNECT_MODE.WLAN,
+    device_id: '',
+    adb_serial_id: '',
+    ip: request.hostnameFromService,
+    mobileDeviceName: deviceName,
+    quorAccount,
+    passive: true,
+    passiveId,
+  }
+  beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC, phoneDeviceId: passiveId })
+  attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
+  const modeDeviceData = {
+    deviceName,
+    account: quorAccount,
+    isOpenIdSame: Boolean(request.isOpenIdSame),
+    deviceType,
+    passive: true,
+    passiveId,
+    ...(record.connectFlag === CONNECT_MODE.BLE && { id: passiveId }),
+    ...(record.connectFlag === CONNECT_MODE.WLAN && { deviceId: passiveId }),
+  }
+  try {
+    await connect(record, { modeDeviceData, passive: true, passiveExtraData: { passiveId } })
+  } catch (result) {
+    log(`${result}`)
+    return reportNfcConnectResult(-2, connSeq)
+  }
+  await reportNfcConnectResult(0, connSeq)
+}
+
+/** The scanning phone takes the place of the connected one. */
+async function connectScanningPhone(request: QrCodeRequest) {
+  const { deviceName = '', phoneIp: [ip = ''] = [] } = request
+  log(JSON.stringify(request))
+  const deviceType = typeOf(request.deviceType)
+  ConnectionStore.setIsAutoConnect(false)
+  const connected = MobileDeviceManager.getMobileDevice({ deviceType })
+  if (connected) {
+    connected.closeConnection()
+    await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
+  }
+  const record = {
+    connectionId: request.connectionId || createConnectionId(),
+    deviceType,
+    connectFlag: CONNECT_MODE.SCAN,
+    device_id: '',
+    adb_serial_id: '',
+    ip,
+    mobileDeviceName: deviceName,
+    quorAccount: maskAccount(request.quorAccount),
+  }
+  beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC })
+  attempts.setPhoneIp(ip)
+  // It shows its result itself.
+  connect(record).catch((result) => log(`${result}`))
+}
+
+async function connectById({ eventId, deviceId }: { eventId: string; deviceId: string }) {
+  let result: { code: number; reason?: string } = { code: 1000, reason: '未知错误' }
+  try {
+    result = await PreConnectMode.getInstance().connectDeviceByDeviceId(deviceId)
+  } catch (error) {
+    log(`${deviceId}: ${errorText(error)}`)
+  }
+  send(ConnectionMainEvent.CONNECT_DEVICE_REPLY, { eventId, code: result.code, reason: result.reason ?? '' })
+}

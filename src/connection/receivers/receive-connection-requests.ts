@@ -1,0 +1,31 @@
+/**
+ * The main window's page hears everything about devices and connections from here on. Called once, at the page's start.
+ * Packets of helper programs are not among it: their own channel hears them, in `helpers/communication-channel.ts`.
+ */
+import { ConnectionRendererEvent } from '../common/page-channels'
+import { receiveAttachedDevices } from './attached-devices'
+import { receiveBringUpPrompts } from './bring-up-prompts'
+import { receivePhoneRequests } from './phone-requests'
+import { receive } from './receive'
+import { receiveRelays } from './relays'
+import { receiveStatusAndLists } from './status-and-lists'
+import { receiveUsbRequests } from './usb-requests'
+
+/** Known to other programs' versions; they are only logged. */
+const UNUSED = [
+  ConnectionRendererEvent.SHOW_SWITCH_DEVICES_MODAL,
+  ConnectionRendererEvent.SHOW_QRCODE_SCAN,
+  ConnectionRendererEvent.SHOW_PHONE_SCAN,
+  ConnectionRendererEvent.SHOW_BLE_SCAN,
+  ConnectionRendererEvent.SHOW_WLAN_SCAN,
+] as const
+
+export function receiveConnectionRequests() {
+  receiveAttachedDevices()
+  receiveUsbRequests()
+  receivePhoneRequests()
+  receiveStatusAndLists()
+  receiveBringUpPrompts()
+  receiveRelays()
+  for (const channel of UNUSED) receive(channel, () => {})
+}

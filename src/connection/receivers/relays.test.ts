@@ -1,0 +1,38 @@
+// @vitest-environment node
+import { expect, test, vi } from 'vitest'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { startPhone } from '../../../stand-ins/phone'
+import { ConnectionRendererEvent as Channel } from '../common/page-channels'
+import { WebsocketManager } from '../websocket-manager'
+import { startPage, tellPage, toldOn } from './test-computer'
+
+const analytics = vi.hoisted(() => ({ sendTask: vi.fn(), traceTask: vi.fn() }))
+vi.mock('@/analytics/entry-points', () => analytics)
+startPage()
+
+test('reports of other programs are sent by their kind, and rubbish is not', () => {
+  const [event, trace] = [
+    { type: 1, eventId: 'a' },
+    { type: 2, eventId: 'b' },
+  ]
+  tellPage(Channel.APP_BURY_POINT, [event, { type: 3 }, null, trace])
+  tellPage(Channel.APP_BURY_POINT, event)
+  expect(analytics.sendTask.mock.calls).toEqual([[event]])
+  expect(analytics.traceTask.mock.calls).toEqual([[trace]])
+})
+
+test('the notice of a busy phone leads to its settings, or back to the phone', async () => {
+  const heard: unknown[] = []
+  eventBus.on(EVENT_BUS_ENUM.OPEN_SETTING_DIALOG, (isFromMirror) => heard.push(isFromMirror))
+  eventBus.on(EVENT_BUS_ENUM.SWITCH_MENU_PAGE, ({ key }) => heard.push(key))
+  eventBus.on(EVENT_BUS_ENUM.UPDATE_CURRENT_DEVICE, (deviceId) => heard.push(deviceId))
+  tellPage(Channel.OPEN_CLEAR_TASK_SETTING, 'T1')
+  await vi.waitFor(() => expect(heard).toEqual([false, 'backClear', 'T1']))
+  expect(toldOn('SEND_MAINWINDOW_SHOW')).toHaveLength(1)
+
+  const phone = await startPhone()
+  WebsocketManager.getInstance().setMobileServerIP(phone.host, phone.port)
+  tellPage(Channel.SEND_APP_TASK_CLOSE)
+  await vi.waitFor(() => expect(phone.requests.map(({ path }) => path)).toEqual(['/app_task_close']))
+  await phone.close()
+})

@@ -1,0 +1,66 @@
+/** Tells the local server whether a phone may be connected now, and keeps the lists of devices that it hands on. */
+import { send } from '@/platform/channels'
+import { ConnectBuryingPoint } from '../attempt-record'
+import type { FoundDevice } from '../common/device-record'
+import type { ConnectStatus } from '../common/main-channels'
+import { ConnectionRendererEvent, PRE_CONNECT_SUBSCRIBE_EVENT } from '../common/page-channels'
+import { DeviceType } from '../common/vocabulary'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { logFrom } from '../log'
+import { analysisPreConnectDeviceListFailResason } from '../modes/fail-reasons'
+import { logoutDisconnectNotify } from './logout-disconnect'
+import { receive } from './receive'
+
+const log = logFrom('ConnectionIpcRendererEventHandler', 'deviceLists')
+
+interface Found {
+  devices?: FoundDevice[]
+}
+
+export function receiveStatusAndLists() {
+  receive(ConnectionRendererEvent.GET_CONNECT_STATUS, ({ deviceType }) =>
+    send(ConnectionRendererEvent.GET_CONNECT_STATUS, connectStatus(deviceType)),
+  )
+  receive(ConnectionRendererEvent.BLE_DEVICES_UPDATE, ({ devices }: Found) =>
+    ConnectionStore.setBleDevicesList(devices ?? []),
+  )
+  receive(ConnectionRendererEvent.WLAN_DEVICES_UPDATE, ({ devices }: Found) =>
+    ConnectionStore.setLocalNetworkDevicesList(devices ?? []),
+  )
+  receive(PRE_CONNECT_SUBSCRIBE_EVENT.RH2RF_PUSH_GATT_CLIENT_LIST, takeAccountDevices)
+}
+
+function connectStatus(deviceType = ''): ConnectStatus {
+  const attempt = ConnectBuryingPoint.getInstance()
+  const idle: ConnectStatus = {
+    isConnectBusy: false,
+    deviceType,
+    connectStatus: '',
+    phoneInfo: { bluetoothAddress: '' },
+  }
+  if (attempt.getStartTime()) {
+    return { ...idle, isConnectBusy: true, deviceType: attempt.getDeviceType(), connectStatus: 'connecting' }
+  }
+  const type = deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE
+  const connected = MobileDeviceManager.getMobileDevice({ deviceType: type })?.device
+  if (!connected) return idle
+  const phoneInfo = { bluetoothAddress: connected.bleIdOrignal, IPAddress: connected.ip }
+  return { ...idle, isConnectBusy: true, connectStatus: 'connected', phoneInfo }
+}
+
+/** Near and far devices of the account. Connected ones that are no longer among them go when the account does. */
+function takeAccountDevices({ devices }: Found) {
+  log(`${devices?.length} devices`)
+  const list = analysisPreConnectDeviceListFailResason(devices)
+  if (!ConnectionStore.getUserInfo()?.openId) {
+    ConnectionStore.setPreConnectDevicesList([])
+    return log('because not login , set empty list')
+  }
+  ConnectionStore.setPreConnectDevicesList(list)
+  logoutDisconnectNotify.filterNeedDisconnectDevice(
+    list,
+    MobileDeviceManager.getMobileDevice({ deviceType: DeviceType.PHONE }),
+    MobileDeviceManager.getMobileDevice({ deviceType: DeviceType.PAD }),
+  )
+}

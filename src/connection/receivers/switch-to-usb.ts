@@ -1,0 +1,89 @@
+/**
+ * Moves a phone that is connected over the network to the cable, without a visible break: the old connection goes
+ * silently, and the program that mirrors the phone stays and is told the new way.
+ */
+import { deepCopy } from '@/base/deep-copy'
+import type { AdbDeviceEntry } from '../common/device-record'
+import { ConnectionConstants } from '../common/ports-and-versions'
+import { CONNECT_MODE, CONNECT_STATE } from '../common/vocabulary'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { logFrom } from '../log'
+import type { MobileDevice } from '../mobile-device'
+import { ScanToUSB } from '../modes/scan-to-usb'
+import { UsbMode } from '../modes/usb-mode'
+import { surroundings } from '../surroundings'
+
+/** In ms between two looks at the connected devices. */
+export const SWITCH_TIMES = { leaving: 100, coming: 500 }
+const LOOKS_FOR_LEAVING = 30
+const LOOKS_FOR_COMING = 20
+
+const THIS_COMPUTER = '127.0.0.1'
+
+const log = logFrom('ConnectionIpcRendererEventHandler', 'switchToUsb')
+
+/** The connected device at the other end of this very cable. */
+export const connectedByCable = ({ id }: AdbDeviceEntry): MobileDevice | undefined =>
+  MobileDeviceManager.getAllDevices().find(
+    ({ device }) => device.connectFlag === CONNECT_MODE.USB && device.adb_serial_id === id,
+  )
+
+/** Called by the connection dialog, too, when the device that the user adds is the connected phone itself. */
+export async function samePhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
+  const usb = UsbMode.getInstance()
+  const isThere = await switchOver(connected, entry, THIS_COMPUTER, () =>
+    usb.usb_connect_device(entry, connected, 1, true),
+  )
+  if (!isThere) log('USB reconnect failed')
+}
+
+/** The connect service has brought the phone up already. */
+export async function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
+  const usb = UsbMode.getInstance()
+  const isThere = await switchOver(connected, entry, entry.ip || THIS_COMPUTER, () =>
+    usb.usb_connect_to_phone(entry, connected, 1, true),
+  )
+  if (!isThere) surroundings.showErrorToast('切换失败，请重新连接')
+}
+
+/** False when the phone has left the network and does not come by cable. */
+async function switchOver(
+  connected: MobileDevice,
+  entry: AdbDeviceEntry,
+  ip: string,
+  connect: () => Promise<unknown>,
+): Promise<boolean> {
+  const { device } = connected
+  // Attached devices are told again and again, also during a switch.
+  if (device.inSwitchingScanToUsb || ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) return true
+  log(`${device.deviceType} ${device.ip} -> ${entry.id}`)
+  ConnectionStore.phoneReadytoConnect(device)
+  device.inSwitchingScanToUsb = true
+  await ScanToUSB.getInstance().disconnectDeviceBySilence(connected, true)
+  const hasLeft = () => !MobileDeviceManager.getAllDevices().includes(connected)
+  if (!(await comesTrue(hasLeft, LOOKS_FOR_LEAVING, SWITCH_TIMES.leaving))) {
+    log('wait scan mobileDevice disconnect failed ')
+    return true
+  }
+  await connect()
+  device.inSwitchingScanToUsb = false
+  const hasCome = () => connectedByCable(entry) !== undefined
+  if (!(await comesTrue(hasCome, LOOKS_FOR_COMING, SWITCH_TIMES.coming))) return false
+
+  const { device: moved } = connectedByCable(entry)!
+  Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })
+  ConnectionStore.setCurrentShowDevice(moved.deviceType, moved)
+  connected.quorScreenServer.sendMsg('ReConnected', {
+    ip,
+    // Each device on a cable has its own ports; the mirrored picture is at the second of them.
+    port: (moved.port ?? ConnectionConstants.connectionServerPort) + 1,
+    connectedFlag: moved.connectFlag,
+  })
+  return true
+}
+
+async function comesTrue(isTrue: () => boolean, looks: number, pause: number): Promise<boolean> {
+  for (let look = 0; look < looks && !isTrue(); look++) await new Promise((resolve) => setTimeout(resolve, pause))
+  return isTrue()
+}

@@ -1,0 +1,179 @@
+/**
+ * For tests of the receivers: the page with all of them at work, a phone and a tablet in the network, and the main
+ * process as far as connecting needs it. A cable leads a port of this computer to a phone, as adb's forwards do.
+ */
+import { connect as dial, createServer, type AddressInfo, type Server, type Socket } from 'node:net'
+import { connectShell } from '@/platform/channels'
+import type { ToPage } from '@/platform/common/channels'
+import { decode, encode } from '@/platform/common/wire'
+import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
+import { ConnectBuryingPoint } from '../attempt-record'
+import type { AdbDeviceEntry } from '../common/device-record'
+import { ConnectionRendererEvent } from '../common/page-channels'
+import { ConnectionConstants } from '../common/ports-and-versions'
+import { CONNECT_STATE } from '../common/vocabulary'
+import { ConnectionModal } from '../connection-modal'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { DEVICE_TIMES } from '../mobile-device'
+import { FOUND_DEVICE_TIMES } from '../modes/found-device'
+import { CONNECT_TIMES } from '../websocket-manager'
+import { receiveConnectionRequests } from './receive-connection-requests'
+import { SWITCH_TIMES } from './switch-to-usb'
+
+interface Message {
+  channel: string
+  args: unknown[]
+  request?: number
+}
+
+let hear: (text: string) => void = () => {}
+
+/** What the page has told the main process. */
+export const told: Message[] = []
+export const toldOn = (channel: string) => told.filter((message) => message.channel === channel).map(({ args }) => args)
+
+export const tellPage = <C extends keyof ToPage>(channel: C, ...args: Parameters<ToPage[C]>) =>
+  hear(encode({ channel, args }))
+
+class Cable {
+  port = 0
+  readonly entry: AdbDeviceEntry
+  readonly #phone: StandInPhone
+  readonly #streams = new Set<Socket>()
+  #forward?: Server
+
+  constructor(phone: StandInPhone) {
+    const { deviceType, mobileDeviceName, properties } = phone.facts
+    this.#phone = phone
+    this.entry = { id: properties['ro.serialno']!, type: deviceType, model: mobileDeviceName, brand: 'quor' }
+  }
+
+  get addressText() {
+    return `    inet ${this.#phone.host}/24 brd 127.0.0.255 scope global wlan0`
+  }
+
+  /** The phone is brought up: from now on the port leads to it. */
+  async forward() {
+    this.#forward ??= createServer((near) => {
+      const far = dial(this.#phone.port, this.#phone.host)
+      for (const [stream, other] of [
+        [near, far],
+        [far, near],
+      ] as const) {
+        this.#streams.add(stream)
+        stream.on('error', () => {})
+        stream.on('close', () => {
+          this.#streams.delete(stream)
+          other.destroy()
+        })
+        stream.pipe(other)
+      }
+    })
+    if (!this.#forward.listening) await new Promise<void>((resolve) => this.#forward!.listen(0, '127.0.0.1', resolve))
+    this.port = (this.#forward.address() as AddressInfo).port
+  }
+
+  cut() {
+    this.#forward?.close()
+    for (const stream of this.#streams) stream.destroy()
+  }
+}
+
+/** By adb serial, in the order in which they were plugged in. */
+const cables = new Map<string, Cable>()
+
+/** Adb tells all devices anew with every change. */
+export const tellAttached = () =>
+  tellPage(
+    ConnectionRendererEvent.UPDATE_DEVICE_LIST,
+    [...cables.values()].map(({ entry }) => entry),
+  )
+
+export function plugIn(phone: StandInPhone): AdbDeviceEntry {
+  const cable = new Cable(phone)
+  cables.set(cable.entry.id, cable)
+  tellAttached()
+  return cable.entry
+}
+
+export function pullOut(phone: StandInPhone) {
+  const serial = phone.facts.properties['ro.serialno']!
+  cables.get(serial)?.cut()
+  if (cables.delete(serial)) tellAttached()
+}
+
+async function bringUp({ device }: { device: AdbDeviceEntry }) {
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  const cable = cables.get(device.id)
+  if (!cable) throw new Error('Not found; device')
+  await cable.forward()
+}
+
+const lookups: Record<string, (argument: string) => unknown> = {
+  'program/facts': () => ({ platform: 'win32', pathSeparator: '\\', documents: 'D:', appData: 'C:' }),
+  'deviceManager/port': (serial) => cables.get(serial)?.port ?? 1,
+}
+
+const usbAnswers: Record<string, (cable: Cable | undefined) => unknown> = {
+  HAS_SCREEN_LOCKED: () => false,
+  GET_IP_ADDRESS: (cable) => (cable ? new TextEncoder().encode(cable.addressText) : 'error'),
+}
+
+function joinMainProcess() {
+  connectShell({
+    receive: (listener) => void (hear = listener),
+    post(text) {
+      const message = decode(text) as Message
+      const { channel, args, request } = message
+      told.push(message)
+      const question = args[0] as { name: string; params: string }
+      if (request !== undefined && channel === 'deviceManager/startConnect') {
+        bringUp(args[0] as { device: AdbDeviceEntry }).then(
+          () => hear(encode({ request })),
+          (error) => hear(encode({ request, error })),
+        )
+      } else if (channel.startsWith('CONNECT_USB_CALLBACK')) {
+        const answer = usbAnswers[question.name]!(cables.get(question.params))
+        setTimeout(() => hear(encode({ channel: `${question.name}-REPLY--${question.params}`, args: [answer] })))
+      }
+    },
+    ask(text) {
+      const { question, args } = decode(text) as { question: string; args: string[] }
+      return encode({ answer: lookups[question]?.(args[0]!) })
+    },
+  })
+}
+
+/** Waits are short from here on. */
+export function startPage() {
+  Object.assign(DEVICE_TIMES, { heartbeat: 10, silence: 50, firstFrames: 5, closing: 20 })
+  Object.assign(CONNECT_TIMES, { versionPause: 5 })
+  Object.assign(FOUND_DEVICE_TIMES, { replacing: 10 })
+  Object.assign(SWITCH_TIMES, { leaving: 5, coming: 5 })
+  joinMainProcess()
+  receiveConnectionRequests()
+}
+
+export async function startDevices(): Promise<[phone: StandInPhone, pad: StandInPhone]> {
+  told.length = 0
+  const phone = await startPhone({ host: '127.0.0.2' })
+  const { port } = phone
+  Object.assign(ConnectionConstants, { connectionServerPort: port })
+  return [phone, await startPhone({ host: '127.0.0.3', port, facts: { deviceType: 'pad' } })]
+}
+
+/** As the dialog does when the user gives up. */
+export function cancelAttempt() {
+  const attempts = ConnectBuryingPoint.getInstance()
+  if (attempts.getConnectType()) ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+  attempts.initData()
+}
+
+export async function endDevices(devices: StandInPhone[]) {
+  for (const device of devices) pullOut(device)
+  for (const device of MobileDeviceManager.getAllDevices()) device.closeConnection()
+  cancelAttempt()
+  ConnectionModal.close()
+  await Promise.all(devices.map((device) => device.close()))
+}

@@ -1,0 +1,93 @@
+/** What the local server and the prompt's window ask about devices at the cable, and what the MTP service sees there. */
+import { programFacts } from '@/base/program'
+import { send } from '@/platform/channels'
+import type { AdbDeviceEntry, DeviceRecord } from '../common/device-record'
+import { ConnectionMainEvent } from '../common/main-channels'
+import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT, type UsbPreConnectDevice } from '../common/page-channels'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { ConnectionModal } from '../connection-modal'
+import { ConnectionStore } from '../connection-store'
+import { MobileDeviceManager } from '../device-registry'
+import { logFrom } from '../log'
+import { UsbMode } from '../modes/usb-mode'
+import { showFoundPhone } from '../mtp-service'
+import { receive } from './receive'
+import { connectedByCable } from './switch-to-usb'
+
+const log = logFrom('ConnectionIpcRendererEventHandler', 'usbRequests')
+const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
+
+export function receiveUsbRequests() {
+  receive(ConnectionRendererEvent.CONNECT_DEVICE_USB, connectAttached)
+  receive(ConnectionRendererEvent.USB_CONNECT_TO_PHONE, connectConfirmed)
+  receive(ConnectionRendererEvent.SHOW_CONNECTING_DIALOG, showFoundPhone)
+  receive(ConnectionRendererEvent.GET_CUR_CONNECTED_USB_INFO, tellConnected)
+  receive(USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT, addWaiting)
+  receive(USB_CONNECT_SUBSCRIBE_EVENT.REMOVE_USB_PRE_CONNECT_LIST_EVENT, removeWaiting)
+}
+
+interface UsbConnectRequest {
+  deviceId: string
+  /** 1 and 2: the connect service connects the phone itself; with 2 the user has to allow it on the phone first. */
+  isFastConnect: 0 | 1 | 2
+  deviceType?: string
+}
+
+async function connectAttached({ deviceId, isFastConnect, deviceType }: UsbConnectRequest) {
+  const usb = UsbMode.getInstance()
+  if (isFastConnect !== 0) {
+    if (programFacts().platform !== 'win32') return
+    usb.closeUSBConnectPopup()
+    if (isFastConnect === 2) {
+      const type = deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE
+      await ConnectionModal.show_open_usb_guide({ deviceType: type })
+    }
+    return usb.closeUSBConnectGuide()
+  }
+  const entry = usb.getAdbDeviceById(deviceId)
+  if (!entry) return log('Device does not exist')
+  if (connectedByCable(entry)) return log('alreay have usb device in connected')
+  if (isConnecting()) return log('alreay have device in connecting')
+  const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
+  // Who looks at the program wants the device; anybody else is asked.
+  if (usb.getUSBGuideStatus() || usb.getIsBrolaneFront()) return usb.usb_connect_device(entry, current)
+  usb.showUSBConnectPopup(entry)
+}
+
+async function connectConfirmed(entry: AdbDeviceEntry | undefined) {
+  if (!entry) return log('Device does not exist')
+  log(`id: ${entry.id}`)
+  if (connectedByCable(entry)) return log('alreay have usb device in connected')
+  if (isConnecting()) return log('alreay have device in connecting')
+  await UsbMode.getInstance().usb_connect_to_phone(entry, MobileDeviceManager.getConnectMobileDevice())
+}
+
+function tellConnected() {
+  const shown = [ConnectionStore.getCurrentShowPhone(), ConnectionStore.getCurrentShowPad()]
+  const isByCable = (record: DeviceRecord | null) => record?.connectFlag === CONNECT_MODE.USB
+  send(ConnectionMainEvent.GET_CUR_CONNECTED_USB_INFO, {
+    isBrolaneFront: Boolean(UsbMode.getInstance().getIsBrolaneFront()),
+    list: shown.filter(isByCable).map((record) => ({ id: record?.adb?.id, type: record?.deviceType })),
+  })
+}
+
+function addWaiting(device: UsbPreConnectDevice) {
+  const others = ConnectionStore.getUsbPreConnectDevicesList().filter(({ id }) => id && id !== device.id)
+  ConnectionStore.setUsbPreConnectDevicesList([...others, device])
+}
+
+let isNextRemovalIgnored = false
+
+/** The next device that goes stays in the list of those that wait for USB. */
+export function ignoreRemoveMessage() {
+  isNextRemovalIgnored = true
+}
+
+function removeWaiting({ id: removed }: UsbPreConnectDevice) {
+  if (isNextRemovalIgnored) {
+    isNextRemovalIgnored = false
+    return log('ignore remove message removeIntervaltime 1.')
+  }
+  const waiting = ConnectionStore.getUsbPreConnectDevicesList()
+  ConnectionStore.setUsbPreConnectDevicesList(waiting.filter(({ id }) => !id.includes(removed)))
+}
