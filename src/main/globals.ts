@@ -1,5 +1,6 @@
 /** The main process's globals, under the names by which its parts and the look-ups of pages know them. */
-import type { AppWindow } from '@/platform/main/windows'
+import type { PageHandle } from '@/platform/main/channels'
+import { allWindows, type AppWindow } from '@/platform/main/windows'
 import type { WindowStateKeeper } from './windows/window-state'
 
 /** How long each part of the start took; the values are the clock first, and the time elapsed in the end. */
@@ -48,3 +49,6 @@ export function createGlobals(startedAt: number) {
 export function openMainWindow(): AppWindow | undefined {
   return globalThis.__mainWindow?.isDestroyed() ? undefined : globalThis.__mainWindow
 }
+
+/** The window whose page has sent a message. */
+export const windowOf = (sender: PageHandle) => allWindows().find(({ page }) => page.id === sender.id)

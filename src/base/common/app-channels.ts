@@ -104,6 +104,7 @@ export enum FILE_MESSAGE_ENUM {
 export enum LOG_MESSAGE_ENUM {
   PACK_LOG_FILES = 'PACK_LOG_FILES',
   PACK_LOG_FILES_REPLY = 'PACK_LOG_FILES_REPLY',
+  REMOVE_LOG_FILES = 'REMOVE_LOG_FILES',
 }
 
 /** From the application menu. */
@@ -169,7 +170,9 @@ declare module '@/platform/common/channels' {
     [FILE_MESSAGE_ENUM.OPEN_PC_FILE]: (path: string) => void
     [FILE_MESSAGE_ENUM.UPDATE_FILE_GET_PROGRESS]: (url: string, file: string) => void
     [FILE_MESSAGE_ENUM.UPDATE_FILE_ABORT]: () => void
-    [LOG_MESSAGE_ENUM.PACK_LOG_FILES]: (timeStamp: number | string) => void
+    [LOG_MESSAGE_ENUM.PACK_LOG_FILES]: (timeStamp: string) => void
+    /** What the packing with this time stamp and `errCode` has made. */
+    [LOG_MESSAGE_ENUM.REMOVE_LOG_FILES]: (timeStamp: string, errCode: number) => void
     [UPDATE_MESSAGE_ENUM.CHECK_FOR_UPDATE]: () => void
     [UPDATE_MESSAGE_ENUM.DOWNLOAD_UPDATE]: () => void
     [UPDATE_MESSAGE_ENUM.STOP_DOWNLOAD]: () => void

@@ -24,7 +24,8 @@ export interface DragResult {
 }
 
 export interface PackedLogs {
-  /** 0: the full archive; 1: the archive of the text files alone. */
-  errCode: 0 | 1
-  zipBuffer: Uint8Array
+  /** 0: the full archive; 1: the archive of the text files alone; 2: neither could be made. */
+  errCode: 0 | 1 | 2
+  /** The page's global variable that holds the archive as a `File`: its bytes stay on the disk. */
+  zipBuffer: string
 }

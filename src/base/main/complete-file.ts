@@ -1,6 +1,6 @@
 /** Files that are there only when they are complete, and names from outside that are safe to give to one. */
 import { randomUUID } from 'node:crypto'
-import { rename, rm } from 'node:fs/promises'
+import { readdir, rename, rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { isWindows } from '@/platform/main/facts'
 
@@ -14,6 +14,13 @@ export async function completeFile(path: string, write: (temporary: string) => P
     await rm(temporary, { force: true }).catch(() => {})
     throw error
   }
+}
+
+/** Removes what a killed program was writing into the folder. */
+export async function removeUnfinished(folder: string) {
+  const names = await readdir(folder)
+  const unfinished = names.filter((name) => /^\.[\da-f-]{36}\.part$/.test(name))
+  await Promise.all(unfinished.map((name) => rm(join(folder, name), { force: true })))
 }
 
 /** In bytes; the same on all systems' file systems. */

@@ -1,0 +1,82 @@
+/** Packs the program's logs into an archive for the feedback service, and removes what that has made once it is sent. */
+import { readdir, rm, writeFile } from 'node:fs/promises'
+import { basename, join, relative, sep } from 'node:path'
+import { completeFile } from '@/base/main/complete-file'
+import { appPaths } from '@/platform/main/app-paths'
+import { isMac } from '@/platform/main/facts'
+import { filesBelow, isCutOf, sortModuleLogs } from './module-logs'
+import { writeZip, type ZipEntry } from './zip-file'
+
+/** The logs of the suite's background services on macOS. */
+const MAC_SERVICE_LOGS = [
+  'com.quor.brolane.log',
+  'com.quor.brolane.SyncService.log',
+  'com.quor.brolane.ConnService.log',
+]
+
+const logRoot = () => join(appPaths.userData, 'log')
+const reportFile = (timeStamp: string) => join(appPaths.userData, `overSizeLogInfo-${timeStamp}.txt`)
+const reportEntry = (timeStamp: string): ZipEntry => ({ name: 'overSizeLogInfo.txt', path: reportFile(timeStamp) })
+const fullArchive = (timeStamp: string) => join(appPaths.userData, `log-${timeStamp}.zip`)
+const reportArchive = (timeStamp: string) => join(appPaths.userData, `err-log-${timeStamp}.zip`)
+
+/** Gives the archive's path. The time stamp names everything that the packing makes, so it may be nothing but digits. */
+export async function getLogZip(timeStamp: string, maxFolderBytes?: number): Promise<string> {
+  __log.info('enter getLogZip')
+  checkTimeStamp(timeStamp)
+  const { folders, report } = await sortModuleLogs(logRoot(), timeStamp, maxFolderBytes)
+  await completeFile(reportFile(timeStamp), (file) => writeFile(file, report))
+  const archive = fullArchive(timeStamp)
+  __log.info('begin pack log')
+  __log.info(`logPath:${logRoot()}`)
+  __log.info(`outputPath:${archive}`)
+  const modules = await Promise.all(folders.map(entriesOf))
+  const services = isMac() ? MAC_SERVICE_LOGS.map((name) => ({ name, path: `/var/log/${name}` })) : []
+  const entries = [...modules.flat(), reportEntry(timeStamp), ...services]
+  try {
+    await completeFile(archive, (file) => writeZip(file, entries))
+  } catch (error) {
+    __log.error('LOG_FILE_ARCHIVE_ERROR: ', error)
+    throw new Error('LOG_FILE_ARCHIVE_ERROR', { cause: error })
+  }
+  return archive
+}
+
+/** The archive for when the full one fails: only the list of the modules that are too large. */
+export async function getTxtFileZip(timeStamp: string): Promise<string> {
+  __log.info('enter getTxtFileZip')
+  checkTimeStamp(timeStamp)
+  __log.info('不打包模块日志，只打包overSizeLogInfo.txt文件')
+  const archive = reportArchive(timeStamp)
+  await completeFile(archive, (file) => writeZip(file, [reportEntry(timeStamp)]))
+  return archive
+}
+
+export async function removeLogZip(timeStamp: string, errCode: number) {
+  __log.info('enter remove log')
+  checkTimeStamp(timeStamp)
+  const cutFolders = (await readdir(logRoot())).filter((name) => isCutOf(name, timeStamp))
+  const made = [
+    errCode === 1 ? reportArchive(timeStamp) : fullArchive(timeStamp),
+    reportFile(timeStamp),
+    ...cutFolders.map((name) => join(logRoot(), name)),
+  ]
+  for (const path of made) {
+    await rm(path, { recursive: true, force: true }).then(
+      () => __log.info(`${path} 日志删除成功`),
+      (error) => __log.error(`${path} 日志删除失败：${error}`),
+    )
+  }
+}
+
+async function entriesOf(folder: string): Promise<ZipEntry[]> {
+  const files = await filesBelow(folder)
+  return files.map(({ path }) => ({
+    name: [basename(folder), ...relative(folder, path).split(sep)].join('/'),
+    path,
+  }))
+}
+
+function checkTimeStamp(timeStamp: string) {
+  if (!/^\d{1,20}$/.test(timeStamp)) throw new Error(`no time stamp: ${timeStamp}`)
+}

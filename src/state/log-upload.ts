@@ -1,0 +1,87 @@
+/**
+ * Sends the program's logs to the feedback service, for a feedback that the user has written. An upload that fails, or
+ * that the user cuts short by quitting, is owed and tried again at the next start.
+ */
+import axios from 'axios'
+import { LOG_MESSAGE_ENUM } from '@/base/common/app-channels'
+import type { PackedLogs } from '@/base/common/app-messages'
+import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { upgradeAddress } from '@/data/common/room-addresses'
+import { once, send } from '@/platform/channels'
+
+const TIMEOUT_MS = 600_000
+const MIB = 1024 * 1024
+
+/** `timeStamp` names the archive: decimal digits. */
+export function uploadLog(id: string | number, timeStamp: string) {
+  commonLog('enter uploadLog process')
+  const owe = () => rememberUpload(id, timeStamp)
+  const stopWaitingForQuit = eventBus.once(EVENT_BUS_ENUM.SET_LOG_DATA, () => {
+    commonLog('退出应用SET_LOG_DATA')
+    owe()
+  })
+  const url = `${upgradeAddress()}/feedback/upload/log`
+  commonLog(`timeStamp:${timeStamp}`)
+  commonLog(`日志上传url:${url}`)
+  once(LOG_MESSAGE_ENUM.PACK_LOG_FILES_REPLY, async (packed) => {
+    let failure = '上传日志异常：'
+    try {
+      const form = formWith(id, packed)
+      failure = '请求日志上传接口出错：'
+      commonLog('开始上传日志')
+      const { data } = await axios.post<{ code?: number } | undefined>(url, form, { timeout: TIMEOUT_MS })
+      if (data?.code !== 0) throw new Error(`the server answered ${JSON.stringify(data)?.slice(0, 200)}`)
+      commonLog('完成日志上传')
+      forgetUpload()
+      removeLogZip(timeStamp, packed.errCode)
+    } catch (error) {
+      commonLog(`${failure}${error}`, 'error')
+      owe()
+    } finally {
+      stopWaitingForQuit()
+    }
+  })
+  send(LOG_MESSAGE_ENUM.PACK_LOG_FILES, timeStamp)
+}
+
+/** Called once the main window's view stands. Nothing here keeps the page from going on. */
+export function reUploadLog() {
+  const isOwed = Storage.getItem('isReUploadLog')
+  commonLog(`isReUploadLog:${isOwed}`)
+  if (isOwed !== true) return
+  try {
+    uploadLog(Storage.getItem<string>('logId') ?? '', Storage.getItem<string>('logTimeStamp') ?? '')
+  } catch (error) {
+    commonLog(`reUploadLog error:${error}`, 'error')
+  }
+}
+
+export function removeLogZip(timeStamp: string, errCode: number) {
+  send(LOG_MESSAGE_ENUM.REMOVE_LOG_FILES, timeStamp, errCode)
+}
+
+function formWith(id: string | number, { errCode, zipBuffer }: PackedLogs): FormData {
+  if (errCode === 2) throw new Error('the logs could not be packed')
+  const archive = (globalThis as Record<string, unknown>)[zipBuffer] as File
+  commonLog(`意见反馈日志文件大小：${Math.ceil(archive.size / MIB)}M`)
+  const form = new FormData()
+  // The file itself: a copy of it in memory would pass through the main process and end the browser's connection.
+  form.append('file', archive, 'log.zip')
+  form.append('id', String(id))
+  return form
+}
+
+function rememberUpload(id: string | number, timeStamp: string) {
+  commonLog(`storage存储信息到本地，id:${id},timeStamp:${timeStamp}`)
+  Storage.setItem('isReUploadLog', true)
+  Storage.setItem('logId', id)
+  Storage.setItem('logTimeStamp', timeStamp)
+}
+
+function forgetUpload() {
+  Storage.setItem('isReUploadLog', false)
+  Storage.removeItem('logId')
+  Storage.removeItem('logTimeStamp')
+}
