@@ -7,7 +7,7 @@ import { CONNECT_MODE, SCAN_STATE } from '../common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { errorText, logFrom } from '../log'
 import type { AdapterReply } from './adapter-status'
-import { askConnectService, LINK_TIMEOUT_MS, type ServiceAnswer } from './connect-service'
+import { askConnectService, LINK_TIMEOUT_MS, tellConnectService, type ServiceAnswer } from './connect-service'
 import { ConnectionStrategy } from './connection-strategy'
 import { connectFoundDevice, isCarriedOut, type ConnectRequest } from './found-device'
 
@@ -96,7 +96,7 @@ export class BLEmode {
         connectFlag: CONNECT_MODE.BLE,
         deviceId: id,
         link: (connectionId) => askConnectService('connect', [id, connectionId], { timeout: LINK_TIMEOUT_MS }),
-        cancel_request: () => this.cancel_request(),
+        cancel_request: this.cancel_request,
         isCancelled: ({ error }) => error === CANCELLED,
         showError: handleConnectError,
         unreachable: new ErrorX(ConnectionErrorCode.bleRequestFailed),
@@ -106,13 +106,7 @@ export class BLEmode {
     return isCarriedOut(result)
   }
 
-  async cancel_request() {
-    try {
-      log('cancel_request', JSON.stringify(await askConnectService('cancelConnect')))
-    } catch (error) {
-      log('cancel_request', errorText(error))
-    }
-  }
+  cancel_request = () => tellConnectService('cancelConnect')
 }
 
 const setSearching = (data: boolean) => useCommonStore().SET_DATA_GENERAL({ key: 'isBleSearching', data })

@@ -4,6 +4,7 @@
  */
 import { frame, IsJson, readFrame } from '../common/local-framing'
 import { ConnectionConstants } from '../common/ports-and-versions'
+import { errorText, logFrom } from '../log'
 
 const TIMEOUT_MS = 80_000
 
@@ -59,6 +60,16 @@ export async function askConnectService<Data = unknown>(
   return readAnswer<Data>(await HttpPost(url, frame(request), timeout))
 }
 
-export function readAnswer<Data>(payload: string): ServiceAnswer<Data> | undefined {
+/** Sends an event whose answer, or failure, is only logged. */
+export async function tellConnectService(event: string, args?: unknown[], asking?: Asking) {
+  const log = logFrom('connect-service', event)
+  try {
+    log(`res: ${JSON.stringify(await askConnectService(event, args, asking))}`)
+  } catch (error) {
+    log(`error,maybe http server has been down: ${errorText(error)}`)
+  }
+}
+
+function readAnswer<Data>(payload: string): ServiceAnswer<Data> | undefined {
   return IsJson(payload) ? ((JSON.parse(payload) as ServiceAnswer<Data> | null) ?? undefined) : undefined
 }

@@ -12,7 +12,7 @@ import { ConnectionModal } from '../connection-modal'
 import { ConnectionErrorCodeFO, ConnectionErrorFO } from '../connection-result'
 import { ConnectionStore } from '../connection-store'
 import { isOtherDeviceOverBle, MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
+import { errorText, logFrom, statisticalLog } from '../log'
 import { MobileDevice } from '../mobile-device'
 import { createConnectionId, generatorToken } from '../random'
 import { WebsocketManager } from '../websocket-manager'
@@ -64,6 +64,7 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   const device = deepCopy(request.device)
   const deviceType = (device.deviceType || DeviceType.PHONE) as DeviceType
   log(`[start-connect-begintime]$${mode.deviceId}`)
+  noteTime(mode, 'start')
 
   if (isAttemptRunning()) return otherIsRunning()
   ConnectionStore.setIsAutoConnect(isAutomatic)
@@ -84,8 +85,10 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   })
   attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
   let answer: ServiceAnswer | undefined
+  noteTime(mode, 'node0')
   try {
     answer = await mode.link(record.connectionId)
+    noteTime(mode, 'node1')
     if (signal.aborted) return nobodyWaits()
   } catch (error) {
     if (signal.aborted) return nobodyWaits()
@@ -96,6 +99,11 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   if (answer?.connection_steps) attempts.setConnectSteps(answer.connection_steps)
   if (answer?.error === 0 && answer.data) return connectTo(String(answer.data), mode, record, device, isSilenceConnect)
   return refused(answer, mode, record, isSilenceConnect)
+}
+
+/** How long a device of the same account takes to connect is read from the log. */
+function noteTime({ isPreConnect, deviceId }: LinkMode, point: string) {
+  if (isPreConnect) statisticalLog('os_connectionspeed', deviceId, point)
 }
 
 function otherIsRunning() {
@@ -144,6 +152,7 @@ async function connectTo(
   isSilenceConnect: boolean,
 ): Promise<ConnectionErrorFO> {
   attempts.setPhoneIp(mobileDeviceIp)
+  // The attempt stays open until the user cancels it.
   if (!mode.isPreConnect && ConnectionStore.get_currentPhone()) {
     log('get ip but reject ,  currentPhone not null ')
     return new ConnectionErrorFO(Success)
@@ -151,8 +160,9 @@ async function connectTo(
   const { connectionId } = record
   const mobileDevice = new MobileDevice(connectionId)
   mobileDevice.device = deepCopy(record)
+  noteTime(mode, 'node2')
   try {
-    return await WebsocketManager.getInstance().connect_device2({
+    const result = await WebsocketManager.getInstance().connect_device2({
       connectionId,
       token: generatorToken(),
       mobileDeviceIp,
@@ -164,6 +174,8 @@ async function connectTo(
       isPreConnect: mode.isPreConnect,
       isSilenceConnect,
     })
+    noteTime(mode, 'node3')
+    return result
   } catch (failure) {
     log(`connect_device failed ${failure}`)
     // The service would take it for the next attempt, if that has begun.

@@ -12,7 +12,7 @@ import { HistoryPhoneUtil } from '../device-history'
 import { MobileDeviceManager } from '../device-registry'
 import { errorText, logFrom } from '../log'
 import { quorSeverHttpRequest } from '../mtp-service'
-import { askConnectService, type ServiceAnswer } from './connect-service'
+import { tellConnectService, type ServiceAnswer } from './connect-service'
 import {
   analysisPreConnectDeviceFailResason,
   analysisPreConnectDeviceListFailResason,
@@ -63,7 +63,7 @@ export class PreConnectMode {
           isConnected
             ? this.preconnectConnect(id, connectType, request.autoConnect ? '1' : '0', connectionId)
             : this.doPreconnect(id, deviceType, connectionId),
-        cancel_request: () => this.cancel_request(),
+        cancel_request: this.cancel_request,
         showError: handleConnectError,
         unreachable: new ErrorX(isOverWlan ? ConnectionErrorCode.pingFailed : ConnectionErrorCode.bleRequestFailed),
       },
@@ -157,13 +157,7 @@ export class PreConnectMode {
     }
   }
 
-  async cancel_request() {
-    try {
-      log('cancel_request', JSON.stringify(await askConnectService('preconnect_cancel', [], { app: '' })))
-    } catch (error) {
-      log('cancel_request', errorText(error))
-    }
-  }
+  cancel_request = () => tellConnectService('preconnect_cancel', [], { app: '' })
 }
 
 function runningAttempt(): OutsideResult | undefined {

@@ -99,7 +99,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
 
   async function startHttpServer() {
     if (isWeb) return
-    await invoke('localServer/restart')
+    await invoke('localServer/restart').catch((error) => log('startHttpServer', errorText(error)))
     await pause(QR_TIMES.serverStart)
     await checkServer(true)
   }

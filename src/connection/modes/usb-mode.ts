@@ -21,7 +21,7 @@ import { quorSeverHttpRequest } from '../mtp-service'
 import { createConnectionId, generatorToken } from '../random'
 import { WebsocketManager } from '../websocket-manager'
 import { beginAttempt } from './attempt'
-import { askConnectService } from './connect-service'
+import { tellConnectService } from './connect-service'
 import { getBluetoothAddressByADB, hasScreenLocked, isTheGivenIpTheSameWithADB } from './usb-questions'
 
 /** In ms. */
@@ -100,13 +100,7 @@ export class UsbMode {
   }
 
   /** The connect service looks for a phone at the cable that adb doesn't see. */
-  async usbFastConnect() {
-    try {
-      log('usbFastConnect', JSON.stringify(await askConnectService('usbFastConnect', [], { app: '' })))
-    } catch (error) {
-      log('usbFastConnect', `usbFastConnect error,maybe http server has been down: ${errorText(error)}`)
-    }
-  }
+  usbFastConnect = () => tellConnectService('usbFastConnect', [], { app: '' })
 
   // The USB buttons.
 

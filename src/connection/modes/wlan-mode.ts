@@ -8,7 +8,7 @@ import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { errorText, logFrom } from '../log'
 import { adapterFacts, type AdapterReply } from './adapter-status'
-import { askConnectService, LINK_TIMEOUT_MS, type ServiceAnswer } from './connect-service'
+import { askConnectService, LINK_TIMEOUT_MS, tellConnectService, type ServiceAnswer } from './connect-service'
 import { connectFoundDevice, isCarriedOut, type ConnectRequest } from './found-device'
 
 const NOT_ACCEPTED = -10_004
@@ -60,7 +60,7 @@ export class LocalNetWorkMode {
         connectFlag: CONNECT_MODE.WLAN,
         deviceId,
         link: () => askConnectService('connectSSDP', [deviceId], { timeout: LINK_TIMEOUT_MS }),
-        cancel_request: () => this.cancel_request(),
+        cancel_request: this.cancel_request,
         isCancelled: ({ error, error_message }) => error === CANCELLED && error_message === 'CANCEL',
         showError,
         unreachable: '',
@@ -70,13 +70,7 @@ export class LocalNetWorkMode {
     return isCarriedOut(result)
   }
 
-  async cancel_request() {
-    try {
-      log('cancel_request', JSON.stringify(await askConnectService('cancelSSDPConnect')))
-    } catch (error) {
-      log('cancel_request', errorText(error))
-    }
-  }
+  cancel_request = () => tellConnectService('cancelSSDPConnect')
 
   ParseRespondData(text: string): string {
     if (!text.includes('#')) log('ParseRespondData', `Http data format error:${text}`)
