@@ -48,6 +48,10 @@ await Promise.all(
   }),
 )
 writeLauncher()
+if (!existsSync('dist/logo.ico') || statSync('dist/logo.ico').mtimeMs < newest(['static/logo.svg'])) {
+  const { drawIcons } = await import('./icons.ts')
+  await drawIcons('dist')
+}
 
 /** What login items and notifications start. */
 function writeLauncher() {
