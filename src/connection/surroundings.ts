@@ -24,6 +24,8 @@ export interface MirrorChannel extends HelperChannel {
   readonly processAlive: boolean
   open(device: MobileDevice): Promise<unknown>
   close(mobileDeviceId: string): Promise<unknown>
+  /** Asks the program to bring its window back. */
+  notifyRestore?(): void
 }
 
 export interface MirrorChannelClass {
