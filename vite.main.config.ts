@@ -17,6 +17,7 @@ export default defineConfig({
       input: {
         index: at('src/main/index.ts'),
         'database-worker': at('src/data/main/database-worker.ts'),
+        'compress-pictures-child': at('src/main/exports/compress-pictures-child.ts'),
       },
       output: { entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
     },

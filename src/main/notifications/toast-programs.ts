@@ -1,5 +1,4 @@
 /** The maker's small programs that show a toast. A click on one starts this program again, with a switch that says which. */
-import { join } from 'node:path'
 import { PathUtil } from '@/base/main/paths'
 import { startProgram } from '@/platform/main/commands'
 import { isMac } from '@/platform/main/facts'

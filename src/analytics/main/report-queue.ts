@@ -1,0 +1,84 @@
+/**
+ * `BuriedPointDao`: the analytics events that wait for their delivery. Another program of the suite makes the table and
+ * writes into it; the main window's page takes the events out, and puts back those that could not be delivered.
+ */
+import { commonLog } from '@/base/common/log'
+import type { ReportRow } from '@/base/common/service-bridge'
+import { BuriedPointDataBase } from '@/data/main/database-names'
+import { SqliteDatabase, type RowValues } from '@/data/main/sqlite-database'
+
+const { DATA_BASE_NAME, REPORT_TABLE_NAME } = BuriedPointDataBase
+
+const BATCH_SIZE = 100
+/** The other program holds the file's lock for moments only. */
+const BUSY_TIMEOUT_MS = 5000
+
+const REPEATED = `SELECT COUNT(*) AS count, eventID, createTime FROM ${REPORT_TABLE_NAME}
+  GROUP BY eventID, createTime HAVING COUNT(*) > 1 ORDER BY count DESC LIMIT 10000`
+
+/** Events that are stored more than once. */
+export interface RepeatedReport {
+  count: number
+  eventID: string
+  createTime: number
+}
+
+export class BuriedPointDao extends SqliteDatabase {
+  private static instance?: BuriedPointDao
+
+  static getInstance(): BuriedPointDao {
+    return (this.instance ??= new this(DATA_BASE_NAME))
+  }
+
+  constructor(name: string) {
+    super(name)
+    this.setBusyTimeout(BUSY_TIMEOUT_MS)
+  }
+
+  /** The first rows; nothing when they can't be read, which counts as an empty queue. */
+  async getReportList(): Promise<ReportRow[] | undefined> {
+    try {
+      const rows = await this.queryPage<ReportRow>(REPORT_TABLE_NAME, { pageSize: BATCH_SIZE })
+      commonLog(`getReportList length:${rows.length}`)
+      return rows
+    } catch (error) {
+      commonLog(`getReportList uncaughtException:${error}`, 'error')
+      return undefined
+    }
+  }
+
+  async batchDeleteReportStaus(rows: ReportRow[]): Promise<void> {
+    const places = rows.map(() => '?').join()
+    try {
+      const ids = rows.map(({ _id }) => _id)
+      await this.transaction(() => this.run(`DELETE FROM ${REPORT_TABLE_NAME} WHERE _id IN (${places})`, ids))
+      commonLog(`[db]batchDeleteReportStaus:success:${rows.length}`)
+    } catch (error) {
+      commonLog(`[db]batchDeleteReportStaus:error:${error}`)
+      throw `report db delete error:${error}`
+    }
+  }
+
+  async batchInsertReportStaus(rows: ReportRow[]): Promise<void> {
+    commonLog('batchInsertReportStaus')
+    try {
+      const failure = await this.insertMany(REPORT_TABLE_NAME, rows as RowValues[])
+      if (failure instanceof Error) throw failure
+    } catch (error) {
+      commonLog(`[db]batchInsertReportStaus uncaughtException:${error}`, 'error')
+      throw `report db insert catch error:${error}`
+    }
+  }
+
+  async getRepeatReportList(): Promise<RepeatedReport[]> {
+    commonLog('getRepeatReportList')
+    try {
+      const groups = await this.all<RepeatedReport>(REPEATED)
+      commonLog(`getRepeatReportList: ${JSON.stringify(groups)}`)
+      return groups
+    } catch (error) {
+      commonLog(`getRepeatReportList error: ${error}`)
+      throw `report db query error:${error}`
+    }
+  }
+}
