@@ -37,10 +37,14 @@ export function receivePhoneRequests() {
 type ReadyRecord = DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag' | 'ip'>>
 
 /** Resolves when the phone is connected, and rejects with the way in which it failed. */
-function connect(record: ReadyRecord, options: Partial<ConnectDeviceOptions> = {}) {
+async function connect(record: ReadyRecord, options: Partial<ConnectDeviceOptions> = {}) {
   const { connectionId, connectFlag, ip, mobileDeviceName, quorAccount } = record
+  // Made before the attempt begins: once that has, only the connect procedure ends it.
   const mobileDevice = new MobileDevice(connectionId)
   mobileDevice.device = deepCopy(record)
+  beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC, phoneDeviceId: record.passiveId })
+  attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
+  attempts.setPhoneIp(ip)
   return WebsocketManager.getInstance().connect_device2({
     connectionId,
     token: generatorToken(),
@@ -78,8 +82,6 @@ async function connectCallingPhone(request: ConnectionRequest) {
     passive: true,
     passiveId,
   }
-  beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC, phoneDeviceId: passiveId })
-  attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
   const modeDeviceData = {
     deviceName,
     account: quorAccount,
@@ -120,10 +122,8 @@ async function connectScanningPhone(request: QrCodeRequest) {
     mobileDeviceName: deviceName,
     quorAccount: maskAccount(request.quorAccount),
   }
-  beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC })
-  attempts.setPhoneIp(ip)
   // It shows its result itself.
-  connect(record).catch((result) => log(`${result}`))
+  await connect(record).catch((result) => log(`${result}`))
 }
 
 async function connectById({ eventId, deviceId }: { eventId: string; deviceId: string }) {
