@@ -153,6 +153,8 @@ test('takes the figures of the phone, and nothing from broken ones', async () =>
   phone.send('UPDATE_STORAGE:{"availableStorage":"7"')
   phone.send('wifi_quality:{"quality":"bad","frequency":5180,"id":"another"}')
   phone.send(`wifi_quality:${'x'.repeat(5_000_000)}`)
+  for (const kind of ['SHADOW_LIKE:', 'res_authrity', 'connectCenterMsg:', 'FILE_MANAGER:']) phone.send(`${kind}null`)
+  phone.send('{"cmd":"takePushDoc"}')
   phone.send('UPDATE_STORAGE:{"totalStorage":0,"availableStorage":"8"}')
   await vi.waitFor(() => expect(device.availableStorage).toBe('8'))
   expect(ConnectionStore.getCurrentShowPhone()).toMatchObject({ totalStorage: '256', availableByte: 0, totalByte: 8 })

@@ -43,11 +43,13 @@ const FORWARDED_AT: Partial<Record<string, number>> = {
 
 const log = logFrom('connect-websocket-message-handler', 'SHADOW_LIKE')
 
-export async function takeStartAnswer(mobileDevice: MobileDevice, { type, data = {} }: StartAnswer) {
-  const isEnabled = String(data.shadowLikeEnable)
-  log(`shadowLikeEnable: ${isEnabled}`)
-  const isStart = type === APP_PROCESS_EVENT_NAME.START_UP
+/** Nothing that the phone answers may do more harm than not to be understood. */
+export async function takeStartAnswer(mobileDevice: MobileDevice, answer: StartAnswer) {
   try {
+    const { type, data = {} } = answer
+    const isEnabled = String(data.shadowLikeEnable)
+    log(`shadowLikeEnable: ${isEnabled}`)
+    const isStart = type === APP_PROCESS_EVENT_NAME.START_UP
     if (isStart && isEnabled === 'true') await introduce(mobileDevice, data)
     else if (isStart || isEnabled === 'false') withdrawCoordination(mobileDevice)
   } catch (error) {
