@@ -8,6 +8,7 @@ import { getCountryCodeByOsLocaleSet } from '@/base/main/region'
 import { getSysVersion } from '@/base/main/system-version'
 import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
+import { shareSwitchHost } from '@/data/main/api-config'
 import { appPaths } from '@/platform/main/app-paths'
 import { displays } from '@/platform/main/displays'
 import { answerLocalPaths } from '@/platform/main/dropped-files'
@@ -73,6 +74,7 @@ export async function onReady() {
   __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
   writePageLogs()
   answerProgramFacts()
+  shareSwitchHost()
   answerLocalPaths()
   answerFileFunctions()
   initBridgeListener()
