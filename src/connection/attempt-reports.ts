@@ -45,6 +45,11 @@ export function reportFailure(record: DeviceRecord, ready: DeviceRecord | null) 
   })
 }
 
+/** The user gave the attempt up. */
+export function reportCancel() {
+  void attempts.sendBuryingPoint({ connect_result: '0', is_automatic: '0', ...historyFlags() })
+}
+
 function reportFromBrowser(params: Record<string, string>) {
   attempts.initData()
   sendTask({

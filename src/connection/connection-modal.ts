@@ -10,7 +10,7 @@ import type { AdbDeviceEntry, DeviceRecord } from './common/device-record'
 import { CONNECT_MODE, type DeviceType } from './common/vocabulary'
 import { getPromptTextByCode } from './failure-prompts'
 import { errorText, logFrom } from './log'
-import { MODAL_PAGE } from './modal-pages'
+import { MODAL_PAGE, type PageName } from './modal-pages'
 
 /** What nearly every page is told: the type of device that it is about. */
 export interface CommonInfo {
@@ -21,7 +21,6 @@ export interface CommonInfo {
   isNeedAutoKMCS?: boolean
 }
 
-type PageName = (typeof MODAL_PAGE)[keyof typeof MODAL_PAGE]['name']
 type Device = DeviceRecord | AdbDeviceEntry
 
 /** Callers that wait for these pages go on only when the user has seen them. */

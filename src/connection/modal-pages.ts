@@ -36,3 +36,6 @@ export const MODAL_PAGE = {
   CONNECT_USB_LOCK_SCREEN_GUIDE: { name: 'usbLockScreenGuide' },
   OPEN_USB_GUIDE: { name: 'openUSBGuide' },
 } as const
+
+/** By which the dialog knows the page. */
+export type PageName = (typeof MODAL_PAGE)[keyof typeof MODAL_PAGE]['name']
