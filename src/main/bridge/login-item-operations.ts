@@ -1,0 +1,57 @@
+/** Bridge methods that let programs start when the user logs in: this one, and others of the suite. */
+import { join } from 'node:path'
+import type { LoginItemRequest } from '@/base/common/service-bridge'
+import { appPaths } from '@/platform/main/app-paths'
+import { startProgram } from '@/platform/main/commands'
+import { isLoginItem, setLoginItem } from '@/platform/main/login-items'
+import type { BridgeHandlers } from './dispatcher'
+
+const OWN_NAME = 'Tolvane'
+
+async function setLoginItemSettings({ openAtLogin }: { openAtLogin: boolean | number }) {
+  await setLoginItem({ name: OWN_NAME, program: appPaths.exePath }, Boolean(openAtLogin))
+}
+
+async function getLoginItemSettings(): Promise<{ openAtLogin: boolean }> {
+  return { openAtLogin: await isLoginItem(OWN_NAME) }
+}
+
+/** The other program can also be told at once what will hold at the next login. */
+async function setLoginOtherSettings({ openAtLogin, name, path, isSyncSwitch }: LoginItemRequest) {
+  const program = join(appPaths.exeDir, path)
+  if (isSyncSwitch) {
+    const args = [openAtLogin ? 'start' : 'exit']
+    startProgram(program, args, { detached: true, stdio: 'ignore' })
+      .on('error', (error) => __log.error(`[程序${name}自启动] error:`, error))
+      .unref()
+  }
+  await setLoginItem({ name, program, args: ['start'] }, openAtLogin)
+}
+
+/** What the caller shows afterwards it asks for anew. */
+async function attempt(change: Promise<void>, reply: () => void) {
+  await change.catch((error) => __log.error('[程序自启动] error:', error))
+  reply()
+}
+
+export const loginItemOperations: BridgeHandlers<'common'> = {
+  async setLoginItemSettings(settings, reply) {
+    __log.info(`[setLoginItemSettings]:${settings.openAtLogin}`)
+    await attempt(setLoginItemSettings(settings), reply)
+  },
+  async getLoginItemSettings(_nothing, reply) {
+    const settings = await getLoginItemSettings()
+    __log.info(`[getLoginItemSettings]:${settings.openAtLogin}`)
+    reply(settings)
+  },
+  async setLoginOtherSettings(request, reply) {
+    __log.info(`[程序自启动参数]:${JSON.stringify(request)}`)
+    __log.info(`[程序${request.name}自启动]`)
+    await attempt(setLoginOtherSettings(request), reply)
+  },
+}
+
+export const macLoginItemOperations: BridgeHandlers<'mac'> = {
+  setLoginItemSettings: (settings, reply) => attempt(setLoginItemSettings(settings), reply),
+  getLoginItemSettings: async (_nothing, reply) => reply(await getLoginItemSettings()),
+}
