@@ -35,11 +35,11 @@ export interface StartAnswer {
 }
 
 /** Over USB an app's port lies this much above the device's own. */
-const FORWARDED_AT: Partial<Record<string, number>> = {
-  [APP_NAME.XDFS]: 2,
-  [APP_NAME.ANYWHERE_CONTROL]: 3,
-  [APP_NAME.SUPER_CLIPBOARD]: 3,
-}
+const FORWARDED_AT = new Map<string, number>([
+  [APP_NAME.XDFS, 2],
+  [APP_NAME.ANYWHERE_CONTROL, 3],
+  [APP_NAME.SUPER_CLIPBOARD, 3],
+])
 
 const log = logFrom('connect-websocket-message-handler', 'SHADOW_LIKE')
 
@@ -94,7 +94,7 @@ function reachableApps(apps: PhoneApp[], { connectFlag, port }: DeviceRecord): P
   if (connectFlag !== CONNECT_MODE.USB) return apps
   const base = port ?? ConnectionConstants.connectionServerPort
   return apps.map((app) => {
-    const offset = FORWARDED_AT[app.appName]
+    const offset = FORWARDED_AT.get(app.appName)
     return offset ? { ...app, port: base + offset } : app
   })
 }

@@ -254,7 +254,7 @@ function showBringUpFailure(failure: unknown, record: ReadyRecord, isSilent: boo
 }
 
 /** The connect service has a prompt of its own, for when this program doesn't run. */
-function closePromptOfService() {
+export function closePromptOfService() {
   quorSeverHttpRequest('closeUSBConnectPopup').catch((error) => log('closeUSBConnectPopup', errorText(error)))
 }
 

@@ -2,11 +2,22 @@
 /** Phones that are plugged in are connected once, and those that were connected over the network move to the cable. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
+import { ConnectionRendererEvent } from '../common/page-channels'
 import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
 import { MobileDeviceManager } from '../device-registry'
 import { MobileDevice } from '../mobile-device'
 import { surroundConnection, type MirrorChannel } from '../surroundings'
-import { endDevices, plugIn, pullOut, startDevices, startPage, tellAttached, told, toldOn } from './test-computer'
+import {
+  endDevices,
+  plugIn,
+  pullOut,
+  startDevices,
+  startPage,
+  tellAttached,
+  tellPage,
+  told,
+  toldOn,
+} from './test-computer'
 
 startPage()
 
@@ -93,6 +104,15 @@ test.each([
   ])
   expect([isPrompted(), bringUps(), before.device.inSwitchingScanToUsb]).toEqual([false, 1, false])
   await vi.waitFor(() => expect(moving.sockets.size).toBe(1))
+})
+
+test('the connect service, too, tells of a phone that has come to the cable', async () => {
+  await connectOverNetwork(phone)
+  const entry = { id: 'STANDIN0001', type: 'phone', brand: 'quor', ip: phone.host }
+  tellPage(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, entry)
+  const reconnected = ['ReConnected', { ip: phone.host, port: phone.port + 1, connectedFlag: 'USB' }]
+  await vi.waitFor(() => expect(mirrored.mock.calls).toEqual([reconnected]))
+  expect([connected(), bringUps(), isPrompted()]).toEqual([[['phone', 'USB']], 0, false])
 })
 
 test('another phone than the connected one is connected beside it', async () => {

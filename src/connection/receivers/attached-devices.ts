@@ -8,11 +8,10 @@ import { ConnectionRendererEvent } from '../common/page-channels'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
+import { logFrom } from '../log'
 import type { MobileDevice } from '../mobile-device'
 import { ScanToUSB } from '../modes/scan-to-usb'
-import { UsbMode } from '../modes/usb-mode'
-import { quorSeverHttpRequest } from '../mtp-service'
+import { closePromptOfService, UsbMode } from '../modes/usb-mode'
 import { receive } from './receive'
 import { connectedByCable, reconnectedPhoneToUsb, samePhoneToUsb } from './switch-to-usb'
 
@@ -71,7 +70,7 @@ async function connectByCable(entry: AdbDeviceEntry, current: MobileDevice | und
   if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')
   const usb = UsbMode.getInstance()
   usb.closeUSBConnectPopup()
-  quorSeverHttpRequest('closeUSBConnectPopup').catch((error) => log(`closeUSBConnectPopup: ${errorText(error)}`))
+  closePromptOfService()
   await usb.usb_connect_device(entry, current)
 }
 

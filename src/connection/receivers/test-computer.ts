@@ -112,7 +112,7 @@ async function bringUp({ device }: { device: AdbDeviceEntry }) {
 
 const lookups: Record<string, (argument: string) => unknown> = {
   'program/facts': () => ({ platform: 'win32', pathSeparator: '\\', documents: 'D:', appData: 'C:' }),
-  'deviceManager/port': (serial) => cables.get(serial)?.port ?? 1,
+  'deviceManager/port': (serial) => cables.get(serial)?.port ?? ConnectionConstants.connectionServerPort,
 }
 
 const usbAnswers: Record<string, (cable: Cable | undefined) => unknown> = {
