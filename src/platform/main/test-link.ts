@@ -2,6 +2,7 @@
  * Lets the program that started this one with a message channel, a test, read and click what is shown outside the
  * windows, and measure the process: `{ id, path: ['tray', 'menu', 1, 'click'] }` calls that function, any other path gives the value.
  */
+import { app } from './app'
 import { displays } from './displays'
 import { power } from './power'
 import { shown } from './shown'
@@ -15,6 +16,8 @@ interface Question {
 export function answerTests() {
   if (!process.send) return
   const surfaces = { shown, power, displays, memory: process.memoryUsage.rss, processorTime: process.cpuUsage }
+  // A test that ends in the middle must not leave the program behind.
+  process.on('disconnect', () => app.stop())
   process.on('message', async ({ id, path, args = [] }: Question) => {
     let owner: unknown
     let value: unknown = surfaces
