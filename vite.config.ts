@@ -7,7 +7,8 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 /** The window pages. `tools/build.ts` builds them together with the main process. */
 export default defineConfig(({ mode }) => ({
   root: at('src/shell/pages'),
-  base: '/',
+  // The web build is served from any folder of a site.
+  base: mode === 'web' ? './' : '/',
   publicDir: at('static'),
   resolve: { alias: { '@': at('src') } },
   define: { __IS_WEB__: mode === 'web' },

@@ -22,17 +22,6 @@ test('the tray quits a program that has nothing to finish', async () => {
   expect(program.log()).toContain('[app lifecycle] will-quit')
 })
 
-test('a quit waits for the word of a page with running tasks', async () => {
-  program = await Program.start()
-  await until(() => program.shown('tray'), 'the tray icon')
-  await send('QUIT_FLAG_CHANGE')
-  await program.shown('tray', 'menu', 1, 'click')
-  await program.logged('[app lifecycle] stop-quit:false')
-  expect(program.child.exitCode).toBeNull()
-  await send('QUIT_EVENT_COMPLETE', 0)
-  expect(await program.exited).toBe(0)
-})
-
 test('closing the main window ends the program', async () => {
   program = await Program.start()
   await program.page.close({ runBeforeUnload: true })

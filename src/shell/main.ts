@@ -5,6 +5,7 @@
 // The kit comes before all views, so that their styles win over its own.
 import { uiKitRegistration } from '@/ui-kit/registration'
 import { createApp } from 'vue'
+import { metricPlugin } from '@/analytics/entry-points'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { isLogin } from '@/base/common/user'
@@ -18,6 +19,7 @@ import { skipWebSite } from '@/state/web-site'
 import { contextMenus } from '@/ui-kit/context-menu/context-menus'
 import App from './frame/App.vue'
 import { appRouter } from './router/app-router'
+import { addDirectives } from './start/directives'
 import { logErrors } from './start/error-log'
 import { listenToMainProcess } from './start/main-process-messages'
 import { preparePage } from './start/page-globals'
@@ -44,7 +46,9 @@ async function showApp() {
     uiKitRegistration(app)
     logErrors(app)
     addPageMembers(app)
-    app.use(pinia).use(texts).use(contextMenus).use(appRouter).mount('#app')
+    addDirectives(app)
+    for (const plugin of [pinia, texts, contextMenus, metricPlugin, appRouter]) app.use(plugin)
+    app.mount('#app')
   } catch (error) {
     void skipWebSite()
     throw error

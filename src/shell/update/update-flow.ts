@@ -13,11 +13,12 @@ import { setEnableGloblaTips } from '@/base/common/tip-flags'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { CommonMsgTips } from '@/base/topics'
-import { on, once, send } from '@/platform/channels'
+import { once, send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
 import { updateReport } from '@/state/shell-reports'
 import { useSystemStore } from '@/state/system-store'
 import { $message } from '@/ui-kit/feedback/message'
+import { useBusEvent, useChannel } from '../frame/listeners'
 import { UpgradeWay, type UpdateInfo, type UpdateOffer } from './offer'
 
 declare module '@/base/event-bus' {
@@ -97,7 +98,7 @@ export function useUpdateFlow() {
   const checkUpdate = () => send(UPDATE_MESSAGE_ENUM.CHECK_FOR_UPDATE)
 
   /** The answer to the first check since the program was started. */
-  on(UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE, (answer) => {
+  useChannel(UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE, (answer) => {
     const found = answer as UpdateOffer
     store.HAS_UPDATER_RED_DOT(Boolean(found.test))
     if (found.test) {
@@ -108,7 +109,7 @@ export function useUpdateFlow() {
     }
   })
 
-  eventBus.on(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, (isTakenOver) => {
+  useBusEvent(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, (isTakenOver) => {
     isShowAppDig = isTakenOver
     checkUpdate()
     once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (answer) => {
@@ -117,7 +118,7 @@ export function useUpdateFlow() {
     })
   })
 
-  eventBus.on(EVENT_BUS_ENUM.SILENT_DOWNLOAD, (isClicked, found) => {
+  useBusEvent(EVENT_BUS_ENUM.SILENT_DOWNLOAD, (isClicked, found) => {
     setUpdateClick = isClicked
     if (state.updateStep === UpdateStep.NONE) offer(found)
     state.showUpdateDig = true
@@ -125,7 +126,7 @@ export function useUpdateFlow() {
   })
 
   if (sys.isMac) {
-    on(MENU_MESSAGE_ENUM.MENU_CHECK_UPDATE, () => {
+    useChannel(MENU_MESSAGE_ENUM.MENU_CHECK_UPDATE, () => {
       checkUpdate()
       once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (answer) => {
         const found = answer as UpdateOffer
@@ -135,7 +136,7 @@ export function useUpdateFlow() {
       })
     })
     Storage.setItem('updateTime', Date.now())
-    on(APP_MESSAGE_ENUM.MAC_CHEK_UPDATE_AGAIN, () => {
+    useChannel(APP_MESSAGE_ENUM.MAC_CHEK_UPDATE_AGAIN, () => {
       if (store.hasUpdateRedDot) state.showUpdateDig = true
       else checkUpdate()
     })
@@ -151,13 +152,13 @@ export function useUpdateFlow() {
     updateReport(!isForced(), Button.UPDATE)
   }
 
-  on(UPDATE_MESSAGE_ENUM.UPDATE_PROCESS, (progress) => {
+  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_PROCESS, (progress) => {
     const { total, transferred } = progress as { total: number; transferred: number }
     state.updateAllProgress = total
     state.updateProgress = transferred
   })
 
-  on(UPDATE_MESSAGE_ENUM.DOWNLOADED, ({ info, falg }) => {
+  useChannel(UPDATE_MESSAGE_ENUM.DOWNLOADED, ({ info, falg }) => {
     store.SET_UPGRADE_STATUS(COMPLETE)
     if (!falg) return
     if (isForced()) {
@@ -188,7 +189,7 @@ export function useUpdateFlow() {
     }
   }
 
-  on(UPDATE_MESSAGE_ENUM.DOWNLOAD_UNAUTHORIZED, () => {
+  useChannel(UPDATE_MESSAGE_ENUM.DOWNLOAD_UNAUTHORIZED, () => {
     commonLog('DOWNLOAD_UNAUTHORIZED')
     $message.error(t('home.update-needs-administrator'))
     state.showUpdateDig = false
@@ -238,7 +239,7 @@ export function useUpdateFlow() {
 
   // Without a network.
 
-  on(UPDATE_MESSAGE_ENUM.UPDATE_NETWORK_ERR, () => {
+  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_NETWORK_ERR, () => {
     if (state.updateStep !== UpdateStep.DOWNLOADING) return
     showNetworkTip()
     if (isForced()) state.showNoNetDig = true
