@@ -3,8 +3,11 @@
  * phone's usual ports on this machine, and `node stand-ins/control.ts phone` changes how it behaves.
  */
 import { parseArgs } from 'node:util'
+import type { Duplex } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { openControl } from './control-route.ts'
+import { Cable } from './phone/cable.ts'
 import { phoneCommands } from './phone/commands.ts'
 import { answerTo } from './phone/frames.ts'
 import { acceptScreen, answerMirrorRequest } from './phone/mirror.ts'
@@ -14,6 +17,7 @@ import { createFacts, normalBehaviour, type PhoneBehaviour, type PhoneFacts } fr
 
 export const CONNECTION_PORT = 21380
 export const MIRROR_PORT = 10381
+const PORT_TRIES = 50
 
 export interface PhoneOptions {
   /** The phone's address; 127.0.0.1 when absent. Further phones may take 127.0.0.2 and so on. */
@@ -41,6 +45,11 @@ export class StandInPhone {
   readonly frames: string[] = []
   /** The open long-lived websockets, `/ws/heart-beat`. */
   readonly sockets = new Set<WebSocket>()
+  /** What was run over adb, each command as the words that the phone's shell made of it. */
+  readonly commands: string[][] = []
+  /** What the portal service was last started with. */
+  portal: Record<string, string | number> | undefined
+  cable: Cable | undefined
   readonly #connectionServer: PhoneServer
   readonly #mirrorServer: PhoneServer
 
@@ -92,8 +101,43 @@ export class StandInPhone {
     this.#mirrorServer.stopListening()
   }
 
+  /**
+   * Attaches the phone to the adb server on that port. A phone at 127.0.0.1 then leaves its ports to the forwards, which
+   * lie on the same address; connections that are there go on.
+   */
+  async plugIn(adbPort: number) {
+    if (this.cable) return
+    if (this.host === '127.0.0.1') this.leaveNetwork()
+    this.cable = new Cable(this, adbPort)
+    await this.cable.plugIn()
+  }
+
+  async unplug() {
+    await this.cable?.pullOut()
+    this.cable = undefined
+    if (this.host !== '127.0.0.1') return
+    for (let tries = 0; tries < PORT_TRIES; tries++) {
+      try {
+        return await this.joinNetwork()
+      } catch {
+        // The adb server still has one of the ports.
+        this.leaveNetwork()
+        await wait(100)
+      }
+    }
+  }
+
+  /** What takes a connection that comes through the cable to one of the phone's ports. */
+  ownPort(port: number): ((stream: Duplex) => void) | undefined {
+    if (port === CONNECTION_PORT) return (stream) => this.#connectionServer.take(stream)
+    if (port === MIRROR_PORT || port === CONNECTION_PORT + 1) return (stream) => this.#mirrorServer.take(stream)
+    return undefined
+  }
+
   /** Switches the phone off. */
-  close() {
+  async close() {
+    await this.cable?.pullOut()
+    this.cable = undefined
     this.leaveNetwork()
     this.drop()
   }

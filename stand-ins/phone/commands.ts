@@ -1,5 +1,6 @@
 /** What can be asked of a running phone on the control line. */
 import type { Commands } from '../control-route.ts'
+import { describePhone } from '../connect-service/phones-in-reach.ts'
 import type { StandInPhone } from '../phone.ts'
 import { normalBehaviour, type PhoneBehaviour } from './state.ts'
 
@@ -12,6 +13,12 @@ const moods: Record<string, Partial<PhoneBehaviour>> = {
   silent: { silent: true },
   'without-heartbeat': { heartbeats: false },
 }
+
+const account = (openid: string) => ({
+  isLogin: openid !== '',
+  openid,
+  quorAccount: openid && `${openid}@mail.example`,
+})
 
 export function phoneCommands(phone: StandInPhone): Commands {
   const change = (mood: Partial<PhoneBehaviour>) => void Object.assign(phone.behaviour, structuredClone(mood))
@@ -26,6 +33,17 @@ export function phoneCommands(phone: StandInPhone): Commands {
       if (!(name in phone.behaviour)) throw new Error(`Behaviours: ${Object.keys(phone.behaviour).join(', ')}`)
       change({ [name]: typeof phone.behaviour[name as keyof PhoneBehaviour] === 'string' ? value : JSON.parse(value) })
     },
+    'plug-in': (adbPort = process.env.ANDROID_ADB_SERVER_PORT ?? '5037') => phone.plugIn(Number(adbPort)),
+    unplug: () => phone.unplug(),
+    'allow-debugging': () => {
+      change({ debuggingAllowed: true })
+      phone.cable?.allow()
+    },
+    /** The phone's user signs in to an account, or out without one. */
+    'sign-in': (openid = 'ann') => void Object.assign(phone.facts.baseInfo, account(openid)),
+    'sign-out': () => void Object.assign(phone.facts.baseInfo, account('')),
+    /** For the connect service. */
+    describe: () => describePhone(phone),
     drop: () => phone.drop(),
     leave: () => phone.close(),
     return: () => phone.joinNetwork(),

@@ -43,6 +43,8 @@ export interface PhoneBehaviour {
   /** How `am` answers when the activity or the portal service is started; empty when it succeeds. */
   activityError: string
   serviceError: string
+  /** The switch, "-V" or "-v", with which an install must be authorised; empty when any goes. */
+  installSwitch: string
 }
 
 export const normalBehaviour: PhoneBehaviour = {
@@ -59,6 +61,7 @@ export const normalBehaviour: PhoneBehaviour = {
   companionInstalled: true,
   activityError: '',
   serviceError: '',
+  installSwitch: '-V',
 }
 
 export const PHOTO = '/storage/emulated/0/DCIM/Camera/IMG_20240501_101500.png'
