@@ -88,6 +88,7 @@ const routes: Record<string, Route> = {
   '/feedback/upload/pic': () => ({ id: randomUUID() }),
   '/feedback/add/new': () => ({ code: randomUUID().slice(0, 6), id: randomUUID() }),
   '/feedback/upload/log': () => undefined,
+  '/feedback/upload/dump': () => undefined,
 }
 
 export async function startCloud(port = 0): Promise<StandInCloud> {

@@ -9,15 +9,20 @@ import { getSysVersion } from '@/base/main/system-version'
 import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { shareSwitchHost } from '@/data/main/api-config'
+import { removeUnfinished } from '@/base/main/complete-file'
+import { databasesAtRest } from '@/data/main/database-thread'
+import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
 import { displays } from '@/platform/main/displays'
 import { answerLocalPaths } from '@/platform/main/dropped-files'
 import { facts, isMac } from '@/platform/main/facts'
+import { removeDocuments } from '@/platform/main/offscreen-document'
 import { answerFileFunctions } from '@/ui-kit/main/file-functions'
-import { addBridges, initBridgeListener } from '../bridge/dispatcher'
-import { macWindowOperations } from '../bridge/mac-window-operations'
-import { windowOperations } from '../bridge/window-operations'
+import { offerOperations } from '../bridge/all-operations'
+import { initBridgeListener } from '../bridge/dispatcher'
+import { answerPages } from '../channels/all-channels'
 import { initAppLifecycle } from '../lifecycle'
+import { registerCrashReporter } from '../logs/crash-reports'
 import { getMenuTemplate } from '../menu'
 import { reportPowerEvents } from '../power-events'
 import { initTray } from '../tray'
@@ -40,6 +45,9 @@ const LIVE_SOFTWARE_POLL_MS = 60_000
 
 /** What doesn't need a window. The browser is starting meanwhile. */
 export function init(switches: StartSwitches) {
+  void removeLeftovers()
+  registerCrashReporter()
+  app.beforeEnd(() => databasesAtRest())
   getDeviceId()
   Storage.setItem('bootStartTime', Date.now())
   __log.info(`commandLine:${JSON.stringify(switches)}`)
@@ -78,8 +86,8 @@ export async function onReady() {
   answerLocalPaths()
   answerFileFunctions()
   initBridgeListener()
-  addBridges('common', windowOperations)
-  addBridges('mac', macWindowOperations)
+  offerOperations()
+  answerPages()
   relayToNotificationWindows()
   reportPowerEvents()
   onWindowMounted()
@@ -112,4 +120,13 @@ function startLaterWork() {
   void storeHardwareInfo()
   displays.on('changed', displayMetricsChanged)
   noteUsableHeight()
+}
+
+/** What a run that was killed had begun to write. Nothing new is written before there is a page. */
+async function removeLeftovers() {
+  try {
+    await Promise.all([removeDocuments(), removeUnfinished(appPaths.userData)])
+  } catch (error) {
+    __log.error('Leftovers of an earlier run could not be removed: ', error)
+  }
 }

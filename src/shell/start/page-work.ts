@@ -17,6 +17,7 @@ import { getISMainWindow } from '@/base/page'
 import { CommonMsgTips } from '@/base/topics'
 import { on } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
+import { reUploadLog } from '@/state/log-upload'
 import { getScreenWsDadta, listenScreenOpenDig, updateStroageScreenArg } from '@/state/mirror-settings'
 import { isOnline } from '@/state/online-watch'
 import {
@@ -47,7 +48,9 @@ export async function startPageWork() {
   reportEntry()
   updateStroageScreenArg()
   getScreenWsDadta(useCommonStore().getAppScreenData)
-  if (!isWeb) reportUse()
+  if (isWeb) return
+  reportUse()
+  if (getISMainWindow()) reUploadLog()
 }
 
 async function readWebUser() {

@@ -1,6 +1,7 @@
 /** Starts the browser that shows the windows, with a pipe to it. It ends by itself when this process ends. */
 import { spawn, type ChildProcess } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { dumpFolder } from '../crash-dumps'
 import { DevtoolsPipe } from './devtools-pipe'
 import { findBrowser } from './find-browser'
 
@@ -61,6 +62,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
   const child = spawn(program, [...flags, `--app=${firstPage}`], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: { ...process.env, BREAKPAD_DUMP_LOCATION: dumpFolder() },
   })
   const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   return { child, pipe, isHeadless }

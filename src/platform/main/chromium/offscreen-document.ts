@@ -6,9 +6,8 @@ import { once } from 'node:events'
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { appPaths } from '../app-paths'
 import { localFile } from '../local-files'
-import type { OffscreenDocument } from '../offscreen-document'
+import { documentFolder, type OffscreenDocument } from '../offscreen-document'
 import { startBrowser, type Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 
@@ -16,14 +15,9 @@ const SIZE = { width: 800, height: 1000 }
 /** Pictures from a network that doesn't answer are left out. */
 const LOAD_LIMIT_MS = 15_000
 
-const workFolder = () => join(appPaths.userData, 'documents')
-
-/** Removes what documents of a killed program have left. */
-export const removeDocuments = () => rm(workFolder(), { recursive: true, force: true })
-
 export async function layOut(html: string): Promise<OffscreenDocument> {
-  await mkdir(workFolder(), { recursive: true })
-  const folder = await mkdtemp(join(workFolder(), 'document-'))
+  await mkdir(documentFolder(), { recursive: true })
+  const folder = await mkdtemp(join(documentFolder(), 'document-'))
   let browser: Browser | undefined
   const close = async () => {
     if (browser?.child.exitCode === null && browser.child.kill()) await once(browser.child, 'exit')

@@ -1,0 +1,27 @@
+/** Everything that pages may call over the bridge, but for what features and services add themselves. */
+import { runCommonDataBaseMethod } from '@/data/main/common-database-operations'
+import { pictureOperations } from '../exports/compress-pictures'
+import { exportOperations } from '../exports/export-file'
+import { computerOperations } from './computer-operations'
+import { addBridges } from './dispatcher'
+import { loginItemOperations, macLoginItemOperations } from './login-item-operations'
+import { macWindowOperations } from './mac-window-operations'
+import { notificationOperations } from './notification-operations'
+import { reachabilityOperations } from './reachability-operations'
+import { reportOperations } from './report-operations'
+import { windowOperations } from './window-operations'
+
+export function offerOperations() {
+  addBridges('common', {
+    ...windowOperations,
+    ...computerOperations,
+    ...exportOperations,
+    ...loginItemOperations,
+    ...pictureOperations,
+    ...reachabilityOperations,
+    ...reportOperations,
+    runDataBaseMethod: runCommonDataBaseMethod,
+  })
+  addBridges('mac', { ...macWindowOperations, ...macLoginItemOperations })
+  addBridges('notification', notificationOperations)
+}
