@@ -1,11 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-const shown: string[] = []
-vi.mock('element-plus/es/components/message/index.mjs', () => ({
-  ElMessage: ({ message }: { message: string }) => shown.push(message),
-}))
+vi.mock('element-plus/es/components/message/index.mjs', () => ({ ElMessage: () => {} }))
 
-let send: (text: string) => void
+const shown: string[] = []
+
+let send: (text: string) => unknown
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -13,7 +12,7 @@ beforeEach(async () => {
   // The rule remembers for the life of the page: each test has a page of its own.
   vi.resetModules()
   const { $message } = await import('./message')
-  send = (message) => $message({ message })
+  send = (message) => $message({ message }) && shown.push(message)
 })
 
 test("a repeated text is dropped for three seconds, but for the first repeat of the page's first text", () => {

@@ -2,7 +2,7 @@
  * `$message`: toasts. The same text doesn't come again within three seconds. Templates have it by name, scripts import
  * it from here.
  */
-import { ElMessage, type MessageHandler } from 'element-plus/es/components/message/index.mjs'
+import type { MessageHandler } from 'element-plus/es/components/message/index.mjs'
 import './message.css'
 
 export type ToastType = 'success' | 'warning' | 'info' | 'error'
@@ -43,9 +43,19 @@ function isRepeat(text: string): boolean {
   return false
 }
 
+type Shown = Pick<MessageHandler, 'close'>
+
+/** No first screen shows a toast: what draws them is fetched with the first. */
+const loadControl = async () => (await import('element-plus/es/components/message/index.mjs')).ElMessage
+
+function show(toast: Toast): Shown {
+  const shown = loadControl().then((control) => control({ ...toast }))
+  return { close: () => void shown.then(({ close }) => close()) }
+}
+
 /** Gives the toast that is shown, for who wants to close it early; nothing when the text is dropped as a repeat. */
-export function $message(toast: Toast): MessageHandler | undefined {
-  return isRepeat(toast.message) ? undefined : ElMessage({ ...toast })
+export function $message(toast: Toast): Shown | undefined {
+  return isRepeat(toast.message) ? undefined : show(toast)
 }
 
 const typed = (type: ToastType) => (message: string) => $message({ message, type })
@@ -55,10 +65,10 @@ $message.warning = typed('warning')
 $message.info = typed('info')
 $message.error = typed('error')
 /** Closes every toast. */
-$message.closeAll = () => ElMessage.closeAll()
+$message.closeAll = () => void loadControl().then((control) => control.closeAll())
 
 /** `$soleMessage`: closes every toast and shows this one. */
 export function showToast(message: string, type: ToastType = 'error', duration = 3000) {
-  ElMessage.closeAll()
-  ElMessage({ message, type, duration })
+  $message.closeAll()
+  show({ message, type, duration })
 }
