@@ -17,6 +17,8 @@ import { createFacts, normalBehaviour, type PhoneBehaviour, type PhoneFacts } fr
 
 export const CONNECTION_PORT = 21380
 export const MIRROR_PORT = 10381
+/** Of the computer. */
+const LOCAL_SERVER_PORT = 19199
 const PORT_TRIES = 50
 
 export interface PhoneOptions {
@@ -35,7 +37,7 @@ export async function startPhone(options: PhoneOptions = {}): Promise<StandInPho
 }
 
 export class StandInPhone {
-  readonly host: string
+  host: string
   port = 0
   mirrorPort = 0
   readonly facts: PhoneFacts
@@ -47,6 +49,8 @@ export class StandInPhone {
   readonly sockets = new Set<WebSocket>()
   /** What was run over adb, each command as the words that the phone's shell made of it. */
   readonly commands: string[][] = []
+  /** The sizes of the packages that were installed over adb. */
+  readonly installed: number[] = []
   /** What the portal service was last started with. */
   portal: Record<string, string | number> | undefined
   cable: Cable | undefined
@@ -101,6 +105,23 @@ export class StandInPhone {
     this.#mirrorServer.stopListening()
   }
 
+  /** The phone gets another address; whatever was connected is not told. */
+  async moveTo(host: string) {
+    this.leaveNetwork()
+    this.drop()
+    this.host = host
+    await this.joinNetwork()
+  }
+
+  /** The phone has read the QR code, and calls the computer whose address stands in it. */
+  async callScannedComputer(address: string) {
+    const { deviceType, mobileDeviceName: deviceName, baseInfo } = this.facts
+    const quorAccount = String(baseInfo.quorAccount ?? '')
+    const query = new URLSearchParams({ deviceType, deviceName, quorAccount, phoneIp: this.host })
+    const response = await fetch(`http://${address}:${LOCAL_SERVER_PORT}/notifyConnection?${query}`)
+    return response.json()
+  }
+
   /**
    * Attaches the phone to the adb server on that port. A phone at 127.0.0.1 then leaves its ports to the forwards, which
    * lie on the same address; connections that are there go on.
@@ -136,10 +157,10 @@ export class StandInPhone {
 
   /** Switches the phone off. */
   async close() {
-    await this.cable?.pullOut()
-    this.cable = undefined
     this.leaveNetwork()
     this.drop()
+    await this.cable?.pullOut()
+    this.cable = undefined
   }
 
   #accept(socket: WebSocket, path: string) {

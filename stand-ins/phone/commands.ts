@@ -44,9 +44,12 @@ export function phoneCommands(phone: StandInPhone): Commands {
     'sign-out': () => void Object.assign(phone.facts.baseInfo, account('')),
     /** For the connect service. */
     describe: () => describePhone(phone),
+    scan: (computer = '127.0.0.1') => phone.callScannedComputer(computer),
     drop: () => phone.drop(),
     leave: () => phone.close(),
     return: () => phone.joinNetwork(),
+    /** `move 127.0.0.5`: the phone's address changes. */
+    move: (host = '127.0.0.5') => phone.moveTo(host),
     send: (frame = '') => phone.send(frame),
     flood: (frames = '1000') => {
       for (let sent = 0; sent < Number(frames); sent++) phone.send(`wifi_quality:{"quality":${sent % 5}}`)

@@ -58,14 +58,6 @@ test('comes at the start, silently', async () => {
   })
 })
 
-/** The phone takes another address, with everything else as it was. */
-async function moveTo(host: string) {
-  await phone.close()
-  const { facts } = phone
-  ground.phones.splice(0, 1)
-  await ground.addPhone({ host, facts })
-}
-
 const absences: [string, () => unknown, string][] = [
   ['its connection broke', () => phone.drop(), '127.0.0.1'],
   [
@@ -76,7 +68,7 @@ const absences: [string, () => unknown, string][] = [
     },
     '127.0.0.1',
   ],
-  ['it has changed its address', () => moveTo('127.0.0.5'), '127.0.0.5'],
+  ['it has changed its address', () => phone.moveTo('127.0.0.5'), '127.0.0.5'],
   [
     'it was away for a while',
     async () => {
