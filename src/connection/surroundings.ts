@@ -61,6 +61,8 @@ export interface Surroundings {
   getXdfsPath(): string
   /** Tells every connected phone whether its mirrored picture is protected. */
   sendPrivacyProtectState(): void
+  /** Reports with which settings the device is mirrored. */
+  reportConnect(device: MobileDevice): void
   /** Offers to upgrade the phone-side apps, by package names and the phone's address. */
   offerPhoneUpgrade(files: string[], baseUrl: string): void
   /** The state of the photo backup of the connected device; 2 while it runs. */
@@ -98,6 +100,7 @@ export const surroundings: Surroundings = {
   phoneBizAppConnected() {},
   getXdfsPath: () => '',
   sendPrivacyProtectState() {},
+  reportConnect() {},
   offerPhoneUpgrade() {},
   getBackupStatus: () => undefined,
   showErrorToast() {},

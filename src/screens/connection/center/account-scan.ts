@@ -1,0 +1,42 @@
+/** Looks for the account's devices anew: when the user asks for it, and after each login. */
+import { ref } from 'vue'
+import { ConnectionStore } from '@/connection/connection-store'
+import { errorText, logFrom } from '@/connection/log'
+import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
+import { analysisPreConnectDeviceListFailResason } from '@/connection/modes/fail-reasons'
+import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+
+/** In ms. */
+export const SCAN_TIMES = {
+  /** The user sees that something was done, however fast it was. */
+  loading: 500,
+}
+
+export function useAccountScan() {
+  /** From a login until its scan is over. */
+  const isLoginedProcess = ref(false)
+  const isShowScanloading = ref(false)
+
+  async function onRescan() {
+    if (!isLoginedProcess.value) isShowScanloading.value = true
+    try {
+      await ConnectionStrategy.getInstance().checkBleWlanModule()
+      const answer = await PreConnectMode.getInstance().rescanDeviceList()
+      // A scan that failed says nothing about the devices that are listed.
+      if (answer) ConnectionStore.setPreConnectDevicesList(analysisPreConnectDeviceListFailResason(answer.data))
+    } catch (error) {
+      logFrom('ConnectCenter', 'onRescan')(errorText(error))
+    }
+    setTimeout(() => {
+      isShowScanloading.value = false
+      isLoginedProcess.value = false
+    }, SCAN_TIMES.loading)
+  }
+
+  function scanAfterLogin() {
+    isLoginedProcess.value = true
+    void onRescan()
+  }
+
+  return { isLoginedProcess, isShowScanloading, onRescan, scanAfterLogin }
+}

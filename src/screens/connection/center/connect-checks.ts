@@ -1,0 +1,98 @@
+/** What the device center's buttons do: connect a device, unless another is on its way, and disconnect one. */
+import { sendTask } from '@/analytics/entry-points'
+import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
+import { t, type TextKey } from '@/base/texts'
+import type { AdbDeviceEntry, DeviceRecord } from '@/connection/common/device-record'
+import type { UsbPreConnectDevice } from '@/connection/common/page-channels'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/connection/common/vocabulary'
+import { ConnectionModal } from '@/connection/connection-modal'
+import { ConnectionStore } from '@/connection/connection-store'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
+import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { UsbMode } from '@/connection/modes/usb-mode'
+import { sendMTPConnectInfo, showFoundPhone } from '@/connection/mtp-service'
+import { surroundings } from '@/connection/surroundings'
+import { $confirm } from '@/ui-kit/dialogs/confirm'
+import { disconnectConfirm } from '../parts/connect-confirm'
+import { ScreenDeviceSelect } from '../parts/screen-device-select'
+import type { CableDevice } from './device-lists'
+
+const BACKUP_DOING = 2
+
+const ONE_AT_A_TIME: Partial<Record<string, TextKey>> = {
+  [DeviceType.PAD]: 'home.one-pad-already-connected',
+  [DeviceType.PC]: 'home.one-pc-already-connected',
+}
+
+const isAnyConnected = () => MobileDeviceManager.getConnectMobileDevice() !== undefined
+
+/** The connection that is being made. */
+function connecting(): DeviceRecord | null {
+  return ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
+    ? ConnectionStore.get_phoneReadytoConnect()
+    : null
+}
+
+/** Tells the user to wait. */
+function showWaitNotice(name: string | undefined, type: string | undefined, running: DeviceRecord) {
+  const key =
+    type === running.deviceType
+      ? (ONE_AT_A_TIME[type ?? ''] ?? 'home.one-phone-already-connected')
+      : 'home.wait-to-connect'
+  const notice = {
+    title: t('home.connect-not-avialable', name),
+    content: t(key, running.mobileDeviceName),
+    showCancel: false,
+    btnList: [{ text: t('home.bingo'), key: 'confirm' }],
+  }
+  $confirm.open(notice, () => {})
+}
+
+/** The dialog's promise is settled only when the user changes their mind. */
+function askHowToConnect(...choice: Parameters<typeof ScreenDeviceSelect.selectDeviceDialog>) {
+  ScreenDeviceSelect.selectDeviceDialog(...choice).catch(() => {})
+}
+
+export async function doConnectWithCheck(entry: PreConnectEntry) {
+  const running = connecting()
+  if (running) {
+    showWaitNotice(entry.deviceName, entry.deviceType, running)
+    return sendTask({ eventId: EVENT.WAITCONNECT_DIALOG_SHOW })
+  }
+  if (isAnyConnected()) return askHowToConnect({ connectDevice: entry, connectFlag: CONNECT_MODE.WLAN })
+  await PreConnectMode.getInstance().connectDevice({ device: entry, isSilenceConnect: false, autoConnect: false })
+}
+
+export async function doUSBConnectWithCheck(entry: CableDevice) {
+  const running = connecting()
+  if (running) return showWaitNotice(entry.model, entry.type, running)
+  const isSeenByAdb = Boolean(entry.sdkVer)
+  const knownId = isSeenByAdb ? undefined : (entry as UsbPreConnectDevice).deviceid
+  if (knownId && MobileDeviceManager.getMobileDeviceById(String(knownId))) {
+    return connectByService('invokeReConnect', entry)
+  }
+  if (isAnyConnected()) return askHowToConnect({ connectDevice: entry, connectFlag: CONNECT_MODE.USB })
+  if (isSeenByAdb) await UsbMode.getInstance().usb_connect_device(entry as AdbDeviceEntry)
+  else connectByService('invokeConnect', entry)
+}
+
+/** The service brings the phone up; the dialog doesn't wait for its answer. */
+function connectByService(event: 'invokeConnect' | 'invokeReConnect', { id, model = '' }: CableDevice) {
+  void sendMTPConnectInfo(event, id)
+  void showFoundPhone(model)
+}
+
+export function toDisconnectDevice({ mobileDeviceId, mobileDeviceName, deviceType }: DeviceRecord) {
+  const params = { market_name: mobileDeviceName, device_type: deviceType === DeviceType.PHONE ? 1 : 2 }
+  sendTask({ eventId: EVENT.DISCONNECT_DEVICE_BTN_CLICK, params })
+  const isBackupRunning = surroundings.getBackupStatus(deviceType) === BACKUP_DOING
+  const warning = isBackupRunning ? t('home.disconnect-backup-tips', mobileDeviceName) : undefined
+  disconnectConfirm(() => MobileDeviceManager.getMobileDeviceById(mobileDeviceId)?.disconnect(false), warning)
+}
+
+/** Shows the QR code, for devices that the center doesn't list. */
+export function openQrcode() {
+  if (isAnyConnected()) askHowToConnect()
+  else void ConnectionModal.showMultiConnectModal({ type: 'qrcode' })
+}

@@ -1,0 +1,32 @@
+/** The phone and the tablet that the user knows: the connected ones, else those of last time, else none in particular. */
+import { computed, type ComputedRef, type InjectionKey, type Ref } from 'vue'
+import type { DeviceRecord } from '@/connection/common/device-record'
+import { CONNECT_STATE, DeviceType, DeviceTypeName } from '@/connection/common/vocabulary'
+import { HistoryPhoneUtil } from '@/connection/device-history'
+import { useCommonStore } from '@/state/common-store'
+
+/** What the container of the connection screens offers to the screens in it. */
+export interface Interconnection {
+  phoneInfo: ComputedRef<DeviceRecord>
+  padInfo: ComputedRef<DeviceRecord>
+  /** Set by a screen that won't connect a device because another is being connected without the user. */
+  showAutoConnectMsgBox: Ref<boolean>
+}
+
+export const interconnectionKey: InjectionKey<Interconnection> = Symbol('interconnection')
+
+export function useKnownDevices() {
+  const store = useCommonStore()
+  return {
+    phoneInfo: computed(() => store.currentShowPhone ?? known(DeviceType.PHONE)),
+    padInfo: computed(() => store.currentShowPad ?? known(DeviceType.PAD)),
+  }
+}
+
+function known(deviceType: DeviceType): DeviceRecord {
+  const connectState = CONNECT_STATE.UNCONNECT
+  const last = HistoryPhoneUtil.getLastConnectDevice(deviceType)
+  return last?.mobileDeviceId
+    ? { ...last, connectState }
+    : { mobileDeviceName: DeviceTypeName[deviceType], connectState, deviceType }
+}

@@ -1,0 +1,149 @@
+/**
+ * `CallableDialog`: a dialog that is opened by a call and answers it, once for the whole life of the window. The confirm
+ * dialog and the choice of a mirrored device stand on it.
+ */
+import { createApp, nextTick, ref, shallowRef, type Component, type ShallowRef, type VNode } from 'vue'
+import type { TextKey } from '@/base/texts'
+
+export type Outcome = 'confirm' | 'cancel' | 'close'
+export type Answer = (outcome: Outcome) => void
+
+export interface DialogOptions {
+  title: string
+  /** Null for no line at all. */
+  message: string | VNode | null
+  width: string
+  /** Hears every outcome itself: the promise of the call stays open then. */
+  callback?: Answer
+  confirmText: TextKey
+  cancelText: TextKey
+  showCancel: boolean
+  showConfirm: boolean
+  showClose: boolean
+  /** Dims the window behind the dialog. */
+  modal: boolean
+  closeAfterConfirm: boolean
+  /** The Enter key confirms. */
+  enterConfirm: boolean
+  /** The device that the dialog is about. */
+  mobileDeviceId?: string
+}
+
+export const defaultOptions: DialogOptions = {
+  title: '',
+  message: '',
+  width: '300px',
+  confirmText: 'home.que-ding',
+  cancelText: 'home.qu-xiao',
+  showCancel: true,
+  showConfirm: true,
+  showClose: false,
+  modal: true,
+  closeAfterConfirm: true,
+  enterConfirm: false,
+}
+
+interface Call {
+  answer?: Answer
+  resolve(outcome: 'confirm'): void
+  reject(outcome: Outcome): void
+}
+
+export class CallableDialog<Options extends DialogOptions = DialogOptions> {
+  readonly visible = ref(false)
+  readonly options: ShallowRef<Options>
+  readonly #view: Component
+  readonly #defaults: Options
+  #isMounted = false
+  /** The call that waits for an answer. A later one takes its place. */
+  #call: Call | undefined
+  /** Who hears what the user does; nobody while the dialog is hidden. */
+  #listener: Answer | undefined
+
+  /** The view gets the dialog as its property `dialog`. */
+  constructor(view: Component, defaults: Options) {
+    this.#view = view
+    this.#defaults = defaults
+    this.options = shallowRef(defaults)
+  }
+
+  /** Resolves when the user confirms, and rejects with "cancel" or "close". A text is the message. */
+  open(wanted: Partial<Options> | string, answer?: Answer): Promise<'confirm'> {
+    const given = typeof wanted === 'string' ? { message: wanted } : wanted
+    const present = Object.entries(given).filter(([, value]) => value !== undefined)
+    const options: Options = { ...this.#defaults, ...Object.fromEntries(present) }
+    const { promise, resolve, reject } = Promise.withResolvers<'confirm'>()
+    this.#call = { answer: answer ?? options.callback, resolve, reject }
+    this.#mount()
+    this.hide()
+    this.options.value = options
+    const listener = options.callback ?? ((outcome: Outcome) => this.#settle(outcome))
+    this.#listener = listener
+    if (options.enterConfirm) window.addEventListener('keydown', this.#confirmByKey)
+    void nextTick(() => (this.visible.value = this.#listener === listener))
+    return promise
+  }
+
+  #confirmByKey = (event: KeyboardEvent) => {
+    // On a button the key presses that button: on "Cancel" it must not confirm.
+    if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return
+    event.preventDefault()
+    event.stopPropagation()
+    this.confirm()
+  }
+
+  #mount() {
+    if (this.#isMounted) return
+    this.#isMounted = true
+    createApp(this.#view, { dialog: this }).mount(document.createElement('div'))
+  }
+
+  #settle(outcome: Outcome) {
+    const call = this.#call
+    call?.answer?.(outcome)
+    if (outcome === 'confirm') call?.resolve(outcome)
+    else call?.reject(outcome)
+  }
+
+  // What the user does.
+
+  confirm() {
+    this.#listener?.('confirm')
+    if (this.options.value.closeAfterConfirm) this.hide()
+  }
+
+  cancel() {
+    this.#leave('cancel')
+  }
+
+  close() {
+    this.#leave('close')
+  }
+
+  #leave(outcome: Outcome) {
+    const listener = this.#listener
+    this.hide()
+    listener?.(outcome)
+  }
+
+  // What the program does.
+
+  /** Nobody is told. */
+  hide() {
+    this.visible.value = false
+    this.#listener = undefined
+    window.removeEventListener('keydown', this.#confirmByKey)
+  }
+
+  /** Hides the dialog and forgets its call. */
+  dismiss() {
+    this.hide()
+    this.#call = undefined
+  }
+
+  /** The device has gone: closes the dialog that was opened for it. */
+  disconnectAutoClose(mobileDeviceId: string) {
+    if (this.options.value.mobileDeviceId === mobileDeviceId) this.close()
+    this.#call = undefined
+  }
+}

@@ -1,0 +1,45 @@
+/**
+ * `ConnectConfirm`: asks or tells the user something about a connection. `await ConnectConfirm.confirm(title)` goes on
+ * when the user confirms, and fails with "cancel" or "close".
+ */
+import { h, type VNode } from 'vue'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { t } from '@/base/texts'
+import { CallableDialog, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
+import View from './ConnectConfirm.vue'
+
+type Wanted = Partial<DialogOptions>
+
+const dialog = new CallableDialog(View, defaultOptions)
+
+export const ConnectConfirm = Object.assign((wanted: Wanted | string, answer?: Answer) => dialog.open(wanted, answer), {
+  /** Only tells something. */
+  notice: (title: string, message: string, options?: Wanted) =>
+    dialog.open({ title, message, showCancel: false, confirmText: 'home.bingo', ...options }),
+  confirm: (title: string, message?: string | VNode, options?: Wanted) =>
+    dialog.open({ title, message: message || null, ...options }),
+  close: () => dialog.dismiss(),
+  disconnectAutoClose: (mobileDeviceId: string) => dialog.disconnectAutoClose(mobileDeviceId),
+  isShow: () => dialog.visible.value,
+})
+
+/** Asks whether the device is really to be disconnected. The callback runs only when it is. */
+export function disconnectConfirm(disconnect: Answer, message?: string | VNode) {
+  ConnectConfirm.confirm(t('home.ensure-disconnect-with-pc'), message, { enterConfirm: true }).then(
+    disconnect,
+    () => {},
+  )
+}
+
+/** In the page's local storage: the user has been told where automatic connection is switched off. */
+export const ALREADY_DISCONNECT_AUTO = 'ALREADY_DISCONNECT_AUTO'
+
+/** The same question with a link to the settings of automatic connection. */
+export function disconnectConfirmWithLink(build: typeof h, disconnect: Answer, message?: string) {
+  const openSettings = () =>
+    eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, { name: '跨屏互联', key: 'pcScreen', isScroll: false })
+  const style = { color: 'var(--color-accent)', textAlign: 'center', textDecoration: 'underline', cursor: 'pointer' }
+  const link = build('div', { style, onClick: openSettings }, '更改自动连接设置>')
+  localStorage.setItem(ALREADY_DISCONNECT_AUTO, '1')
+  disconnectConfirm(disconnect, build('div', [message, link]))
+}

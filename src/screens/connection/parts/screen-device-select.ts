@@ -1,0 +1,113 @@
+/**
+ * `ScreenDeviceSelect`: the program mirrors two devices at most. When the user connects a further one, this dialog asks
+ * whether it comes beside the connected one or in the place of which, and sees to that.
+ */
+import { ConnectButtonType } from '@/base/common/app-vocabulary'
+import { t } from '@/base/texts'
+import type { AdbDeviceEntry } from '@/connection/common/device-record'
+import type { UsbPreConnectDevice } from '@/connection/common/page-channels'
+import { CONNECT_MODE } from '@/connection/common/vocabulary'
+import { ConnectionModal } from '@/connection/connection-modal'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { errorText, logFrom } from '@/connection/log'
+import type { MobileDevice } from '@/connection/mobile-device'
+import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
+import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { UsbMode } from '@/connection/modes/usb-mode'
+import { sendMTPConnectInfo } from '@/connection/mtp-service'
+import { samePhoneToUsb } from '@/connection/receivers/switch-to-usb'
+import { useCommonStore } from '@/state/common-store'
+import { CallableDialog, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
+import { disconnectAndWait } from './replace-device'
+import View from './ScreenDeviceSelect.vue'
+
+/** What the user wants to connect; nothing when a phone is to scan the QR code. */
+type Wanted =
+  | { connectFlag: CONNECT_MODE.USB; connectDevice: AdbDeviceEntry | UsbPreConnectDevice }
+  | { connectFlag: CONNECT_MODE.WLAN; connectDevice: PreConnectEntry }
+  | { connectFlag?: undefined; connectDevice?: undefined }
+
+interface SelectOptions extends DialogOptions {
+  wanted: Wanted
+  /** Phones first. */
+  connected: MobileDevice[]
+}
+
+export type SelectDialog = CallableDialog<SelectOptions>
+
+const NO_ADDRESS = 'empty ip'
+
+const dialog: SelectDialog = new CallableDialog(View, { ...defaultOptions, wanted: {}, connected: [] })
+const log = (message: string) => logFrom('ScreenDeviceSelect')(message)
+
+function open(given: Partial<SelectOptions> | string, answer?: Answer) {
+  const options = typeof given === 'string' ? { message: given } : given
+  const connected = MobileDeviceManager.getAllDevices()
+  return dialog.open({ ...options, ...questionFor(connected.length), connected }, answer)
+}
+
+function questionFor(connected: number): Partial<SelectOptions> {
+  if (!connected) return {}
+  return connected > 1
+    ? {
+        title: t('home.tou-ping-she-bei-ti-huan'),
+        message: t('home.xuan-ze-xu-yao-ti-huan-de-tou-ping-she-bei'),
+      }
+    : { title: t('home.tou-ping-she-bei-xuan-ze'), message: t('home.xuan-ze-tou-ping-she-bei-de-fang-shi') }
+}
+
+export const ScreenDeviceSelect = Object.assign(open, {
+  /** Without a device a phone is to scan the QR code. Settled only when the user changes their mind: catch it. */
+  selectDeviceDialog: (wanted: Wanted = {}, options?: Partial<SelectOptions>) => open({ ...options, wanted }),
+  close: () => dialog.dismiss(),
+  disconnectAutoClose: (mobileDeviceId: string) => dialog.disconnectAutoClose(mobileDeviceId),
+  isShow: () => dialog.visible.value,
+})
+
+/** "Add device". */
+export async function increaseDevice() {
+  useCommonStore().SET_DOUBLE_DEVICE_BUTTON_TYPE(ConnectButtonType.ADD)
+  // One that was to be replaced by a scan that never came stays.
+  useCommonStore().SET_DISCONNECT_DEVICE_STATUS(null)
+  const { wanted } = dialog.options.value
+  dialog.hide()
+  if (wanted.connectFlag === CONNECT_MODE.USB) await addByCable(wanted.connectDevice)
+  else await connect(wanted)
+}
+
+/** The attached device may be the connected phone itself: then its connection moves to the cable. */
+async function addByCable({ id }: { id: string }) {
+  const connected = MobileDeviceManager.getConnectMobileDevice()
+  const ip = connected?.device.ip
+  const usb = UsbMode.getInstance()
+  const attached = usb.getAdbDeviceById(id)
+  if (!attached) return sendMTPConnectInfo('invokeConnect', id, undefined, ip)
+  const isSame = connected && (await usb.isTheGivenIpTheSameWithADB(id, ip || NO_ADDRESS)) === true
+  return isSame ? samePhoneToUsb(connected, attached) : usb.usb_connect_device(attached)
+}
+
+/** "Replace", or one of two devices. */
+export async function exchangeDevice(chosen?: MobileDevice) {
+  useCommonStore().SET_DOUBLE_DEVICE_BUTTON_TYPE(ConnectButtonType.EXCHANGE)
+  const replaced = chosen ?? MobileDeviceManager.getConnectMobileDevice()
+  // The page with the QR code disconnects it once a phone has scanned the code.
+  useCommonStore().SET_DISCONNECT_DEVICE_STATUS(replaced ?? null)
+  const { wanted } = dialog.options.value
+  if (wanted.connectDevice && replaced && !(await disconnectAndWait(replaced))) return
+  dialog.hide()
+  await connect(wanted)
+}
+
+async function connect({ connectFlag, connectDevice }: Wanted) {
+  if (!connectDevice) return ConnectionModal.showMultiConnectModal({ type: 'qrcode' })
+  if (connectFlag === CONNECT_MODE.USB) {
+    const attached = UsbMode.getInstance().getAdbDeviceById(connectDevice.id)
+    return attached
+      ? UsbMode.getInstance().usb_connect_device(attached)
+      : sendMTPConnectInfo('invokeConnect', connectDevice.id)
+  }
+  const request = { device: connectDevice, isSilenceConnect: false, autoConnect: false }
+  return PreConnectMode.getInstance()
+    .connectDevice(request)
+    .catch((error) => log(errorText(error)))
+}

@@ -1,0 +1,97 @@
+/** Connects what the user chose on the search page, unless another device is on its way or has to go first. */
+import { t } from '@/base/texts'
+import { deepCopy } from '@/base/deep-copy'
+import type { AdbDeviceEntry, DeviceRecord } from '@/connection/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/connection/common/vocabulary'
+import { ConnectionModal } from '@/connection/connection-modal'
+import { ConnectionStore } from '@/connection/connection-store'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { maskDeviceName } from '@/connection/device-texts'
+import type { MobileDevice } from '@/connection/mobile-device'
+import { BLEmode } from '@/connection/modes/ble-mode'
+import { UsbMode } from '@/connection/modes/usb-mode'
+import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { $confirm } from '@/ui-kit/dialogs/confirm'
+import { disconnectAndWait } from '../parts/replace-device'
+import { factsOf, typeOf, type FoundEntry } from './found-devices'
+
+interface Choice {
+  name: string
+  deviceType: string
+  connectFlag: CONNECT_MODE
+  /** Whether it is this very device that is connected. */
+  isSame(record: DeviceRecord): boolean
+  /** Gets the connected device of the same type, if there is one. */
+  connect(replaced?: MobileDevice): unknown
+}
+
+export function connectAttached(row: AdbDeviceEntry) {
+  const entry = deepCopy(row)
+  return connect({
+    name: maskDeviceName(entry.model),
+    deviceType: entry.type || DeviceType.PHONE,
+    connectFlag: CONNECT_MODE.USB,
+    isSame: ({ adb }) => adb?.id === entry.id,
+    async connect(replaced) {
+      // The other modes see to this themselves.
+      if (replaced && !(await disconnectAndWait(replaced))) return
+      await UsbMode.getInstance().usb_connect_device(entry)
+    },
+  })
+}
+
+export function connectFound(entry: FoundEntry) {
+  const device = factsOf(entry)
+  const choice = { name: device.deviceName ?? '', deviceType: typeOf(device) }
+  return entry.wlan
+    ? connect({
+        ...choice,
+        connectFlag: CONNECT_MODE.WLAN,
+        isSame: ({ wlan }) => wlan?.deviceId === device.deviceId,
+        connect: () => LocalNetWorkMode.getInstance().doWlanConnect({ device }),
+      })
+    : connect({
+        ...choice,
+        connectFlag: CONNECT_MODE.BLE,
+        isSame: ({ ble }) => ble?.id === device.id,
+        connect: () => BLEmode.getInstance().doBleConnect({ device }),
+      })
+}
+
+function connect(choice: Choice): unknown {
+  const running = ConnectionStore.get_phoneReadytoConnect()
+  if (running && ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING)
+    return showWaitNotice(choice, running)
+  const { deviceType, connectFlag } = choice
+  const connected = MobileDeviceManager.getMobileDevice({ deviceType })
+  if (!connected) return choice.connect()
+  if (connected.device.connectFlag === connectFlag && choice.isSame(connected.device)) {
+    return ConnectionModal.show_phone_connect_success({ deviceType }, connected.device)
+  }
+  return askToReplace(choice, connected)
+}
+
+function showWaitNotice({ name, deviceType }: Choice, running: DeviceRecord) {
+  const content =
+    running.deviceType === deviceType
+      ? t('home.connect-only-one', getDeviceTypeDesc(deviceType), running.mobileDeviceName)
+      : t('home.wait-is-connecting', running.mobileDeviceName)
+  const btnList = [{ text: t('home.bingo'), key: 'confirm' }]
+  $confirm.open({ title: t('home.can-not-connect-now', name), content, showCancel: false, btnList }, () => {})
+}
+
+function askToReplace({ name, deviceType, connect: goOn }: Choice, connected: MobileDevice) {
+  const { mobileDeviceName } = connected.device
+  const question = {
+    title: t('home.connect-device-question', name),
+    content: t('home.replace-same-type', getDeviceTypeDesc(deviceType), name, mobileDeviceName),
+    textCancel: t('home.qu-xiao'),
+    btnList: [{ text: t('home.connect'), key: 'connect' }],
+  }
+  $confirm.open(question, (answer) => answer === 'connect' && void goOn(connected))
+}
+
+function getDeviceTypeDesc(deviceType: string): string {
+  if (deviceType === DeviceType.PAD) return t('home.pad')
+  return t(deviceType === DeviceType.PC ? 'home.pc' : 'home.phone')
+}

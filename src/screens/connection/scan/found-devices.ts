@@ -1,0 +1,63 @@
+/** What was found over WLAN and Bluetooth as one list: a device that both have found is one entry. */
+import { computed } from 'vue'
+import type { FoundDevice } from '@/connection/common/device-record'
+import { DeviceType } from '@/connection/common/vocabulary'
+import { HistoryPhoneUtil } from '@/connection/device-history'
+import { useCommonStore } from '@/state/common-store'
+
+export interface FoundEntry {
+  id: string
+  /** It is connected over WLAN when this is there. */
+  wlan?: FoundDevice
+  ble?: FoundDevice
+}
+
+/** So many devices of other accounts are listed of those in the local network. */
+const MAX_OTHERS = 20
+
+/** What the list goes by where both have found the device. */
+export const factsOf = ({ wlan, ble }: FoundEntry): FoundDevice => (wlan ?? ble)!
+
+export const typeOf = ({ deviceType }: FoundDevice) =>
+  deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE
+
+/** First those of the user's account and those that the service marks, then those that were connected before. */
+export function listFoundDevices(
+  wlanDevices: FoundDevice[],
+  bleDevices: FoundDevice[],
+  wasConnected: (entry: FoundEntry) => boolean,
+): FoundEntry[] {
+  const entries = new Map<string, FoundEntry>()
+  const merge = (id = '', link: Partial<FoundEntry>) => entries.set(id, { id, ...entries.get(id), ...link })
+
+  let others = 0
+  for (const wlan of wlanDevices) if (wlan.isOpenIdSame || others++ < MAX_OTHERS) merge(wlan.deviceId, { wlan })
+  for (const ble of bleDevices) merge(ble.id, { ble })
+
+  const groups = Map.groupBy(entries.values(), (entry) => (isPreferred(entry) ? 0 : wasConnected(entry) ? 1 : 2))
+  return ([0, 1, 2] as const).flatMap((group) => groups.get(group) ?? [])
+}
+
+function isPreferred(entry: FoundEntry): boolean {
+  const { isOpenIdSame, guide } = factsOf(entry)
+  return Boolean(isOpenIdSame) || Number(guide) === 1
+}
+
+/** The list as the store has it, without the devices with these Bluetooth ids. */
+export function useFoundDevices(leftOut: () => (string | undefined)[] = () => []) {
+  const store = useCommonStore()
+  /** The page stands still while the main process is asked, so it is asked once for each device. */
+  const history = new Map<string, boolean>()
+
+  function wasConnected({ id, wlan }: FoundEntry): boolean {
+    const link = wlan ? 'wlan' : 'ble'
+    const known = history.get(link + id) ?? HistoryPhoneUtil.isPhoneExistInHistory(id, link)
+    history.set(link + id, known)
+    return known
+  }
+
+  return computed(() => {
+    const isShown = ({ deviceId, id }: FoundDevice) => !leftOut().includes(deviceId ?? id)
+    return listFoundDevices(store.localNetworkDevices.filter(isShown), store.bleDevices.filter(isShown), wasConnected)
+  })
+}

@@ -1,0 +1,21 @@
+/** Looks for devices nearby, over Bluetooth and in the local network. What is found appears in the store's lists. */
+import { ref } from 'vue'
+import { BLEmode } from '@/connection/modes/ble-mode'
+import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { checkAdapters } from './adapter-poll'
+
+export const SEARCH_TIMES = {
+  /** In ms. However fast it was, the user sees that something is done. */
+  showing: 500,
+}
+
+export const isSearching = ref(false)
+
+export async function searchDevices() {
+  isSearching.value = true
+  void checkAdapters()
+  void BLEmode.getInstance().start_ble_scan()
+  const shown = new Promise((resolve) => setTimeout(resolve, SEARCH_TIMES.showing))
+  await Promise.allSettled([LocalNetWorkMode.getInstance().startLocalNetworkScan(), shown])
+  isSearching.value = false
+}
