@@ -14,6 +14,9 @@ import { once, send } from '@/platform/channels'
 const TIMEOUT_MS = 600_000
 const MIB = 1024 * 1024
 
+/** The main process puts the archive into one of the page's global variables. */
+const page = globalThis as Record<string, unknown>
+
 /** `timeStamp` names the archive: decimal digits. */
 export function uploadLog(id: string | number, timeStamp: string) {
   commonLog('enter uploadLog process')
@@ -41,6 +44,7 @@ export function uploadLog(id: string | number, timeStamp: string) {
       owe()
     } finally {
       stopWaitingForQuit()
+      delete page[packed.zipBuffer]
     }
   })
   send(LOG_MESSAGE_ENUM.PACK_LOG_FILES, timeStamp)
@@ -64,7 +68,7 @@ export function removeLogZip(timeStamp: string, errCode: number) {
 
 function formWith(id: string | number, { errCode, zipBuffer }: PackedLogs): FormData {
   if (errCode === 2) throw new Error('the logs could not be packed')
-  const archive = (globalThis as Record<string, unknown>)[zipBuffer] as File
+  const archive = page[zipBuffer] as File
   commonLog(`意见反馈日志文件大小：${Math.ceil(archive.size / MIB)}M`)
   const form = new FormData()
   // The file itself: a copy of it in memory would pass through the main process and end the browser's connection.

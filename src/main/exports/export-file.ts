@@ -15,8 +15,12 @@ export const exportOperations: BridgeHandlers<'common'> = {
   },
 
   async exportDialogSave(path) {
-    const target = await chooseSavePath(path.split('/').at(-1)!)
-    if (target) await completeFile(target, (file) => copyFile(path, file))
+    try {
+      const target = await chooseSavePath(path.split('/').at(-1)!)
+      if (target) await completeFile(target, (file) => copyFile(path, file))
+    } catch (error) {
+      __log.error('exportDialogSave error: ', error)
+    }
   },
 }
 

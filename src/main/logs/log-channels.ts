@@ -32,7 +32,7 @@ async function packLogs(timeStamp: string): Promise<{ errCode: PackedLogs['errCo
   } catch (error) {
     __log.error('getTxtFileZip打包txt文件失败:', error)
     // On a full disk, what there is of them would only be in the way.
-    await removeLogZip(timeStamp, 0)
+    await removeLogZip(timeStamp, 0).catch((failure) => __log.error('removeLogZip:', failure))
     return { errCode: 2 }
   }
 }

@@ -1,0 +1,39 @@
+import { readFileSync } from 'node:fs'
+import sharp from 'sharp'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { Program } from './program'
+
+let program: Program
+afterEach(() => program.stop())
+
+interface Page {
+  hybridBridgeAsync(name: string, data: unknown): Promise<{ code: number; data: Uint8Array | string[] }>
+}
+
+const call = (name: string, request: unknown) =>
+  program.page.evaluate(
+    async (method, data) => {
+      const answer = await (globalThis as never as Page).hybridBridgeAsync(method, data)
+      const { code, data: result } = answer
+      return { code, data: Array.isArray(result) ? result : String.fromCharCode(...result.slice(0, 5)) }
+    },
+    name,
+    request,
+  )
+
+test('a page gets documents and smaller pictures from the built program', async () => {
+  program = await Program.start()
+  const contentStr = '<h1>Title</h1><p>text</p>'
+  const [pdf, word] = await Promise.all([
+    call('triggerExportFile', { contentStr, type: 'pdf' }),
+    call('triggerExportFile', { contentStr, type: 'word' }),
+  ])
+  expect(pdf).toEqual({ code: 0, data: '%PDF-' })
+  expect(word).toEqual({ code: 0, data: expect.stringMatching(/^PK/) })
+
+  const picture = join(program.data, 'a.png')
+  await sharp({ create: { width: 10, height: 10, channels: 3, background: 'red' } }).toFile(picture)
+  const { data } = await call('imagesCompress', { imgUrls: [picture], tempId: 't' })
+  expect(readFileSync(data[0]!).subarray(1, 4).toString()).toBe('PNG')
+})
