@@ -3,10 +3,10 @@
  * it shows, and a document that is too much for its process takes nothing with it here.
  */
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { localFile } from '../local-files'
+import { localFile, readToShow } from '../local-files'
 import { documentFolder, type OffscreenDocument } from '../offscreen-document'
 import { startBrowser, type Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
@@ -57,7 +57,7 @@ async function load(session: DevtoolsSession, url: string) {
     session.send('Fetch.enable', { patterns: [{ urlPattern: 'localapp:*' }] }),
   ])
   session.on('Fetch.requestPaused', async ({ requestId, request }) => {
-    const bytes = await readFile(localFile(request.url)).catch(() => undefined)
+    const bytes = await readToShow(localFile(request.url))
     const answer = bytes ? { responseCode: 200, body: bytes.toString('base64') } : { responseCode: 404 }
     session.send('Fetch.fulfillRequest', { requestId, ...answer }).catch(() => {})
   })

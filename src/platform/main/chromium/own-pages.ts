@@ -8,7 +8,7 @@ import { extname, join, normalize, sep } from 'node:path'
 import { decode, encode } from '../../common/wire'
 import { answerQuestion, type PageHandle } from '../channels'
 import { reachableAddress } from '../cloud-address'
-import { localFile } from '../local-files'
+import { localFile, readToShow } from '../local-files'
 import { OWN_ORIGIN } from '../windows'
 import type { DevtoolsSession } from './devtools-pipe'
 import { ASK_PATH } from './start-script'
@@ -76,7 +76,7 @@ async function answer(session: DevtoolsSession, paused: Paused, { folder, sender
   if (request.url.startsWith('localapp:')) {
     if (!isOwnFrame(paused.frameId)) return reply(403)
     const file = localFile(request.url)
-    const bytes = await readFile(file).catch(() => undefined)
+    const bytes = await readToShow(file)
     return bytes ? reply(200, bytes, typeOf(file), allowed(OWN_ORIGIN)) : reply(404, 'not Found')
   }
   if (request.url.startsWith(`${OWN_ORIGIN}/`)) {
