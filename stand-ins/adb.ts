@@ -113,7 +113,8 @@ export class StandInAdbServer {
 
   async #answerAbout(client: Socket, serial: string, request: string) {
     const device = this.#find(serial)
-    if (!device) return fail(client, this.#missing(serial))
+    // The real server, too, gives no reason for a refused forward.
+    if (!device) return fail(client, request.startsWith('forward:') ? '' : this.#missing(serial))
     if (request === 'get-state') return okay(client, device.state)
     if (request === 'get-serialno') return okay(client, device.serial)
     if (request === 'features') return okay(client, '')

@@ -120,14 +120,14 @@ async function takeFiles(stream: Duplex, files: Map<string, Buffer>) {
   let chunks: Buffer[] = []
   for (;;) {
     const header = await readBytes(stream, 8)
-    const id = header?.toString('latin1', 0, 4)
-    const size = header?.readUInt32LE(4) ?? 0
+    if (!header) return void stream.end()
+    const id = header.toString('latin1', 0, 4)
     if (id === 'DONE') {
       files.set(path, Buffer.concat(chunks))
       stream.write(Buffer.from('OKAY\0\0\0\0'))
       continue
     }
-    const data = await readBytes(stream, size)
+    const data = await readBytes(stream, header.readUInt32LE(4))
     if (!data || id === 'QUIT') return void stream.end()
     if (id === 'SEND') [path, chunks] = [data.toString().replace(/,\d+$/, ''), []]
     else if (id === 'DATA') chunks.push(data)

@@ -58,11 +58,13 @@ export function runProgram(phone: StandInPhone, [name = '', ...words]: string[],
   return program ? program(phone, words, input) : `/system/bin/sh: ${name}: inaccessible or not found\n`
 }
 
-function install({ facts, behaviour }: StandInPhone, words: string[]): string {
-  if (!facts.files.has(words.at(-1)!)) return 'Failure [INSTALL_PARSE_FAILED_NOT_APK]\n'
+function install({ facts, behaviour, installed }: StandInPhone, words: string[]): string {
+  const file = facts.files.get(words.at(-1)!)
+  if (!file) return 'Failure [INSTALL_PARSE_FAILED_NOT_APK]\n'
   const isAllowed = words.some((word) => word.length === 10 && word.startsWith(behaviour.installSwitch))
   if (behaviour.installSwitch && !isAllowed) return 'Failure [INSTALL_FAILED_USER_RESTRICTED]\n'
   behaviour.companionInstalled = true
+  installed.push(file.length)
   return 'Success\n'
 }
 
