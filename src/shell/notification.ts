@@ -3,6 +3,7 @@ import { uiKitRegistration } from '@/ui-kit/registration'
 import { createApp, h } from 'vue'
 import { RouterView } from 'vue-router'
 import { loadTexts, texts } from '@/base/texts'
+import { receivePrompts } from '@/screens/connection/prompt/prompt'
 import { LanguageManager } from '@/state/language-manager'
 import { pinia } from '@/state/pinia'
 import { disconnectPromptRouter } from './router/disconnect-prompt-router'
@@ -10,6 +11,7 @@ import { logErrors } from './start/error-log'
 import { preparePage } from './start/page-globals'
 
 preparePage()
+receivePrompts()
 void showApp()
 
 async function showApp() {

@@ -5,6 +5,7 @@
 import { isWeb } from '@/base/common/build'
 import { NOTIFICATION_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { eventBus } from '@/base/event-bus'
+import { t } from '@/base/texts'
 import { deepCopy } from '@/base/deep-copy'
 import { invoke, lookUp, on, send } from '@/platform/channels'
 import { getLoginAccount } from '../account'
@@ -15,6 +16,7 @@ import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
+import { deviceWord } from '../failure-prompts'
 import { errorText, logFrom } from '../log'
 import { MobileDevice } from '../mobile-device'
 import { quorSeverHttpRequest } from '../mtp-service'
@@ -156,8 +158,8 @@ export class UsbMode {
     send(NOTIFICATION_MESSAGE_ENUM.HIDE_DISCONNECT_PROMPT_NOTIFICATION)
     send(NOTIFICATION_MESSAGE_ENUM.HIDE_NOTE_SYNC_NOTIFICATION)
     send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, 'disconnectprompt', {
-      title: `是否连接${typeOf(entry) === DeviceType.PAD ? '平板' : '手机'}？`,
-      confirmBtn: '连接',
+      title: t('home.connect-attached-question', deviceWord(typeOf(entry))),
+      confirmBtn: t('home.connect'),
       isUSBPopup: true,
       deviceId: entry.id,
       deviceType: entry.type,

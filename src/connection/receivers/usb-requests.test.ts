@@ -30,7 +30,7 @@ test('who looks at the program gets the device connected, anybody else is asked'
   tellPage(WINDOW_MESSAGE_ENUM.WINDOW_BLUR)
   tellPage(ConnectionRendererEvent.CONNECT_DEVICE_USB, { ...request, deviceId: 'unknown' })
   tellPage(ConnectionRendererEvent.CONNECT_DEVICE_USB, request)
-  expect(prompts()).toMatchObject([{ title: '是否连接手机？', device: entry }])
+  expect(prompts()).toMatchObject([{ title: 'Connect to the Phone?', device: entry }])
   tellPage(ConnectionRendererEvent.USB_CONNECT_TO_PHONE, entry, true)
   await vi.waitFor(() => expect(connected()).toEqual([entry.id]))
   MobileDeviceManager.getConnectMobileDevice()!.closeConnection(true)
