@@ -1,0 +1,108 @@
+/**
+ * Tells the connect service and the connected devices whose account the computer uses, and marks the shown devices that
+ * use the same one.
+ */
+import { useTimeoutFn } from '@vueuse/core'
+import { onScopeDispose, watch } from 'vue'
+import { isLogin } from '@/base/common/user'
+import { deepCopy } from '@/base/deep-copy'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { accountFacts } from '@/connection/account'
+import { CONNECT_MODE } from '@/connection/common/vocabulary'
+import { ConnectionStore } from '@/connection/connection-store'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
+import { logoutDisconnectNotify } from '@/connection/receivers/logout-disconnect'
+import { useCommonStore } from '@/state/common-store'
+import { isLoggedInSoon } from './account-devices'
+
+/** In ms. */
+export const ACCOUNT_TIMES = {
+  firstNotice: 2000,
+  /** The service looks at the devices anew after a login; its lists tell which of them use the account. */
+  refreshing: 30_000,
+  logoutNotice: 200,
+  /** Who logs in again by then has changed nothing. */
+  forgetting: 1500,
+}
+
+const shownDevices = () =>
+  [ConnectionStore.getCurrentShowPhone(), ConnectionStore.getCurrentShowPad()].flatMap(
+    (shown) => (shown && MobileDeviceManager.getMobileDevice(shown)) ?? [],
+  )
+
+export function useAccountChanges() {
+  const store = useCommonStore()
+  const refreshing = useTimeoutFn(() => {}, ACCOUNT_TIMES.refreshing, { immediate: false })
+  const logoutNotice = useTimeoutFn(noticeAccountChange, ACCOUNT_TIMES.logoutNotice, { immediate: false })
+  const forgetting = useTimeoutFn(forgetAccount, ACCOUNT_TIMES.forgetting, { immediate: false })
+
+  useTimeoutFn(async () => {
+    await isLoggedInSoon()
+    noticeAccountChange()
+  }, ACCOUNT_TIMES.firstNotice)
+
+  onScopeDispose(
+    eventBus.on(EVENT_BUS_ENUM.LOGIN, () => {
+      noticeAccountChange()
+      refreshing.start()
+    }),
+  )
+  onScopeDispose(
+    eventBus.on(EVENT_BUS_ENUM.LOGOUT, () => {
+      disconnectAccountDevices()
+      logoutNotice.start()
+      forgetting.start()
+    }),
+  )
+  watch([() => store.bleDevices, () => store.localNetworkDevices], () => {
+    if (refreshing.isPending.value && isLogin()) refreshShownDevices()
+  })
+  watch(() => store.userInfo.openId, tellConnectedDevices)
+}
+
+function noticeAccountChange() {
+  const { userInfo, appInfo } = useCommonStore()
+  const { openId = '', token = '', phone = '' } = userInfo
+  const { storageDir = '' } = appInfo
+  void ConnectionStrategy.getInstance().sendUserInfoToConnectServer({ openId, token, phone, storageDir })
+}
+
+/** Those that were connected because they use the account are known to use another one by the service. */
+function tellConnectedDevices() {
+  const text = JSON.stringify(accountFacts())
+  for (const mobileDevice of shownDevices()) {
+    if (!mobileDevice.device.isPreConnect) mobileDevice.sendAccountInfo(text)
+  }
+}
+
+function disconnectAccountDevices() {
+  for (const mobileDevice of shownDevices()) {
+    if (mobileDevice.device.isPreConnect) logoutDisconnectNotify.addConnectedDevice(mobileDevice)
+  }
+  logoutDisconnectNotify.executeDisconnect()
+}
+
+/** Takes over what the lists now say of the shown devices. */
+function refreshShownDevices() {
+  const { bleDevices, localNetworkDevices } = useCommonStore()
+  for (const { device } of shownDevices()) {
+    const { connectFlag, ble, wlan } = device
+    if (connectFlag === CONNECT_MODE.BLE) device.ble = deepCopy(bleDevices.find(({ id }) => id === ble?.id) ?? ble)
+    else if (connectFlag === CONNECT_MODE.WLAN) {
+      device.wlan = deepCopy(localNetworkDevices.find(({ deviceId }) => deviceId === wlan?.deviceId) ?? wlan)
+    } else continue
+    device.isOpenIdSame = (device.ble ?? device.wlan)?.isOpenIdSame
+    ConnectionStore.setCurrentShowDevice(device.deviceType, device)
+  }
+}
+
+function forgetAccount() {
+  if (isLogin()) return
+  for (const { device } of shownDevices()) {
+    const { connectFlag, ble, wlan, deviceType } = device
+    if (connectFlag !== CONNECT_MODE.BLE && connectFlag !== CONNECT_MODE.WLAN) continue
+    for (const each of [device, ble, wlan]) if (each) each.isOpenIdSame = false
+    ConnectionStore.setCurrentShowDevice(deviceType, device)
+  }
+}

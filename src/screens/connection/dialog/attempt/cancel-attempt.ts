@@ -1,0 +1,26 @@
+/** Ends the running connect attempt for good: at the connect service, and for the connect procedure. */
+import { ConnectBuryingPoint } from '@/connection/attempt-record'
+import { reportCancel } from '@/connection/attempt-reports'
+import { CONNECT_STEPS } from '@/connection/common/connect-steps'
+import type { DeviceRecord } from '@/connection/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE } from '@/connection/common/vocabulary'
+import { ConnectionStore } from '@/connection/connection-store'
+import { BLEmode } from '@/connection/modes/ble-mode'
+import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+
+/** The page that is shown next is opened before the attempt's record ends: others may begin an attempt right after. */
+export function cancelAttempt(device: DeviceRecord, showNext: () => unknown) {
+  ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+  ConnectBuryingPoint.getInstance().setConnectSteps(CONNECT_STEPS.PC_CANCEL_CONNECT, 'OK')
+  cancelAtService(device)
+  showNext()
+  reportCancel()
+}
+
+/** The service has no part in other connections. */
+function cancelAtService({ isPreConnect, connectFlag }: DeviceRecord) {
+  if (isPreConnect) void PreConnectMode.getInstance().cancel_request()
+  else if (connectFlag === CONNECT_MODE.BLE) void BLEmode.getInstance().cancel_request()
+  else if (connectFlag === CONNECT_MODE.WLAN) void LocalNetWorkMode.getInstance().cancel_request()
+}

@@ -1,0 +1,30 @@
+/** What the user can do about a failed connection, in one line. */
+import { isDeskTop } from '@/base/common/build'
+import { t } from '@/base/texts'
+import { CONNECT_MODE } from '@/connection/common/vocabulary'
+import { OsUtil } from '@/connection/computer'
+
+interface Failure {
+  /** Told by whoever noticed the failure. */
+  reason?: string
+  /** Nothing when the device's user refused: then there is nothing to mend. */
+  connectFlag?: CONNECT_MODE
+  deviceWord: string
+  computer: { isVPNOpened: boolean; wlanName: string }
+}
+
+export function failureTip({ reason, connectFlag, deviceWord, computer }: Failure): string {
+  const isOverNetwork = connectFlag === CONNECT_MODE.WLAN || connectFlag === CONNECT_MODE.SCAN
+  const text = isOverNetwork && computer.isVPNOpened ? t('home.please-close-vpn') : reason || usualTip()
+  // Devices aren't found over Bluetooth there.
+  return isDeskTop && OsUtil.isMac() ? text.replace(/蓝牙、?/g, '') : text
+
+  function usualTip() {
+    if (connectFlag === CONNECT_MODE.BLE) return t('home.ensure-bluetooth-wlan-open', deviceWord)
+    if (!isOverNetwork) return ''
+    const { wlanName } = computer
+    return wlanName
+      ? t('home.ensure-same-network-with-wlanName', deviceWord, wlanName)
+      : t('home.ensure-same-network', deviceWord)
+  }
+}

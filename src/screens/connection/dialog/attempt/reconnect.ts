@@ -1,0 +1,86 @@
+/** Connects the device of a failed attempt once more, in the way that was tried, until it has failed too often. */
+import { isWeb } from '@/base/common/build'
+import type { DeviceRecord, FoundDevice } from '@/connection/common/device-record'
+import { CONNECT_MODE } from '@/connection/common/vocabulary'
+import { errorText, logFrom } from '@/connection/log'
+import { BLEmode } from '@/connection/modes/ble-mode'
+import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { UsbMode } from '@/connection/modes/usb-mode'
+import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { useCommonStore } from '@/state/common-store'
+import { reConnectCount, setReConnectCount } from '../reconnect-count'
+
+const MAX_COUNT = 2
+
+const log = logFrom('ConnectFailed', 'reConnect')
+
+/** Both names stand for the device's Bluetooth identity. */
+const idOf = (device: FoundDevice | undefined) => device?.id ?? device?.deviceId ?? ''
+
+/** Failures at the cable count when they are tried again, and a scanned code is never tried again. */
+export function countFailure({ pre, ble, wlan }: DeviceRecord) {
+  const id = idOf(pre ?? ble ?? wlan)
+  if (id) setReConnectCount(id)
+}
+
+/** False when the device is gone, has failed too often, or couldn't be connected at all. */
+export async function connectAgain(record: DeviceRecord): Promise<boolean> {
+  try {
+    const retry = isWeb ? undefined : findRetry(record)
+    if (!retry) return gone()
+    if (reConnectCount.count >= MAX_COUNT) return givenUp()
+    setReConnectCount(retry.id)
+    await retry.connect()
+    return true
+  } catch (error) {
+    log(errorText(error))
+    return false
+  }
+}
+
+function gone(): false {
+  log('The device is not there any more')
+  return false
+}
+
+function givenUp(): false {
+  log('The device has failed too often')
+  setReConnectCount()
+  return false
+}
+
+interface Retry {
+  id: string
+  connect(): Promise<unknown>
+}
+
+/** How the device can be connected now, if it is still there. */
+function findRetry({ connectFlag, isPreConnect, adb_serial_id = '', pre, ble, wlan }: DeviceRecord): Retry | undefined {
+  const { bleDevices, localNetworkDevices, preConnectDevices } = useCommonStore()
+  if (connectFlag === CONNECT_MODE.USB) {
+    const usb = UsbMode.getInstance()
+    const entry = usb.getAdbDeviceById(adb_serial_id)
+    return entry ? { id: entry.id, connect: () => usb.usb_connect_device(entry) } : undefined
+  }
+  if (isPreConnect) {
+    const linked = preConnectDevices.filter(({ isConnected }) => isConnected)
+    return retryIn(linked, pre, (device) => PreConnectMode.getInstance().connectDevice({ device }))
+  }
+  if (connectFlag === CONNECT_MODE.BLE) {
+    return retryIn(bleDevices, ble, (device) => BLEmode.getInstance().doBleConnect({ device }))
+  }
+  if (connectFlag === CONNECT_MODE.WLAN) {
+    return retryIn(localNetworkDevices, wlan, (device) => LocalNetWorkMode.getInstance().doWlanConnect({ device }))
+  }
+  return undefined
+}
+
+function retryIn(
+  list: FoundDevice[],
+  device: FoundDevice | undefined,
+  connect: (device: FoundDevice) => Promise<unknown>,
+): Retry | undefined {
+  const id = idOf(device)
+  const isThere = id !== '' && list.some((entry) => idOf(entry) === id)
+  return device && isThere ? { id, connect: () => connect(device) } : undefined
+}
