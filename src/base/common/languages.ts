@@ -1,5 +1,5 @@
 /**
- * The nine languages of the program: which there are, what the language chooser offers, and which are written from
+ * The nine languages of the program: which there are, in which order they are offered, and which are written from
  * right to left. The main process picks the first language by it, the pages show and switch it.
  */
 export interface Language {
@@ -20,7 +20,7 @@ export interface Language {
 export const DEFAULT_LANGUAGE = 'en_US'
 
 /** These two stand first in the chooser, in this order. */
-const FixedTopLangMap: Language[] = [
+export const FixedTopLangMap: Language[] = [
   {
     name: 'China',
     cName: '简体中文',
@@ -43,7 +43,7 @@ const FixedTopLangMap: Language[] = [
   },
 ]
 
-const PendingSortLangMap: Language[] = [
+export const PendingSortLangMap: Language[] = [
   {
     name: 'English',
     cName: '英语',
@@ -116,12 +116,6 @@ const PendingSortLangMap: Language[] = [
 ]
 
 export const LangMap: readonly Language[] = [...PendingSortLangMap, ...FixedTopLangMap]
-
-/** The options of the language chooser. */
-export const LangList: readonly { label: string; value: string }[] = [
-  ...FixedTopLangMap,
-  ...PendingSortLangMap.toSorted((a, b) => a.displayLangName.localeCompare(b.displayLangName)),
-].map(({ displayLangName, region }) => ({ label: displayLangName, value: region }))
 
 /** A locale id that begins with one of these is written from right to left. */
 export const RTL_Lang_Set = ['ar', 'ur', 'fa', 'he', 'iw']
