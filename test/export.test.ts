@@ -14,9 +14,10 @@ interface Page {
 const call = (name: string, request: unknown) =>
   program.page.evaluate(
     async (method, data) => {
+      const text = (bytes: Uint8Array) => String.fromCharCode(...bytes)
       const answer = await (globalThis as never as Page).hybridBridgeAsync(method, data)
       const { code, data: result } = answer
-      return { code, data: Array.isArray(result) ? result : String.fromCharCode(...result.slice(0, 5)) }
+      return { code, data: Array.isArray(result) ? result : [0, -6].map((at) => text(result.slice(at).slice(0, 5))) }
     },
     name,
     request,
@@ -24,13 +25,17 @@ const call = (name: string, request: unknown) =>
 
 test('a page gets documents and smaller pictures from the built program', async () => {
   program = await Program.start()
-  const contentStr = '<h1>Title</h1><p>text</p>'
+  // Too large for one message to the page.
+  const noise = join(program.data, 'noise.png')
+  const background = { background: 'red', noise: { type: 'gaussian', mean: 128, sigma: 60 } } as const
+  await sharp({ create: { width: 1500, height: 1500, channels: 3, ...background } }).toFile(noise)
+  const contentStr = `<h1>Title</h1><img src="localapp://${noise}">`
   const [pdf, word] = await Promise.all([
     call('triggerExportFile', { contentStr, type: 'pdf' }),
     call('triggerExportFile', { contentStr, type: 'word' }),
   ])
-  expect(pdf).toEqual({ code: 0, data: '%PDF-' })
-  expect(word).toEqual({ code: 0, data: expect.stringMatching(/^PK/) })
+  expect(pdf).toEqual({ code: 0, data: ['%PDF-', '%%EOF'] })
+  expect(word).toEqual({ code: 0, data: [expect.stringMatching(/^PK/), expect.anything()] })
 
   const picture = join(program.data, 'a.png')
   await sharp({ create: { width: 10, height: 10, channels: 3, background: 'red' } }).toFile(picture)

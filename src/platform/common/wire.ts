@@ -49,17 +49,23 @@ function unmark(value: unknown): unknown {
   return renameKeys(record, '$$', (name) => name.slice(1))
 }
 
-declare const btoa: (binary: string) => string
-declare const atob: (base64: string) => string
-
-const CHUNK = 0x8000
+// The one of Node and the one of the browser; in plain script it would hold a process up for seconds.
+interface NodeBuffer {
+  from(bytes: ArrayBufferLike, start: number, length: number): { toString(encoding: 'base64'): string }
+  from(text: string, encoding: 'base64'): Uint8Array
+}
+interface BrowserBase64 {
+  fromBase64(text: string): Uint8Array
+  prototype: { toBase64(this: Uint8Array): string }
+}
+const { Buffer } = globalThis as { Buffer?: NodeBuffer }
+const browser = Uint8Array as unknown as BrowserBase64
 
 function toBase64(bytes: Uint8Array): string {
-  let binary = ''
-  for (let at = 0; at < bytes.length; at += CHUNK) binary += String.fromCharCode(...bytes.subarray(at, at + CHUNK))
-  return btoa(binary)
+  if (Buffer) return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
+  return browser.prototype.toBase64.call(bytes)
 }
 
 function fromBase64(text: string): Uint8Array {
-  return Uint8Array.from(atob(text), (char) => char.charCodeAt(0))
+  return Buffer ? new Uint8Array(Buffer.from(text, 'base64')) : browser.fromBase64(text)
 }
