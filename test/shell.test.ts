@@ -29,17 +29,27 @@ test('the close button asks what closing means, and then does it', async () => {
   expect(program.log()).toContain('当前关闭窗口的方式:1')
 })
 
+test('a route that no screen is there for ends in an empty window', async () => {
+  program = await Program.start()
+  const { page } = program
+  const route = () => new URL(page.url()).hash
+  await until(() => route() === '#/connection/index', 'the first screen')
+  await page.evaluate(`location.hash = '#/calendar'`)
+  await until(() => route() === '#/note', 'the last resort')
+  await until(async () => (await shownText('main')) === '', 'the empty window')
+})
+
 test('a switch of the language turns all texts and the direction, without a reload', async () => {
   program = await Program.start()
   const { page } = program
   await page.locator('.control--close').click()
-  await until(async () => (await shownText('h2')) === 'Close main panel', 'the English question')
+  await until(async () => (await shownText('.message-box__title')) === 'Close main panel', 'the English question')
   const closeButtonAt = () => page.$eval('.control--close', (button) => button.getBoundingClientRect().x)
   expect(await closeButtonAt()).toBeGreaterThan(100)
   await page.evaluate('globalThis.isSamePage = true')
 
   await told('TEST_SWICTH_LANG', 'ar_EG')
-  await until(async () => (await shownText('h2')) === 'عند إغلاق اللوحة الرئيسية', 'the Arabic question')
+  await until(async () => (await shownText('.message-box__title')) === 'عند إغلاق اللوحة الرئيسية', 'the Arabic question')
   expect(await closeButtonAt()).toBe(0)
   await until(async () => (await program.shown('tray', 'tooltip')) !== undefined, 'the tray icon')
   expect(await program.shown('tray', 'menu', 1, 'label')).toBe('إغلاق التطبيق')
@@ -74,13 +84,13 @@ test('a running task holds the quit back, and its end lets the program go', asyn
 test('the user can call a quit off, or have the work finished first', async () => {
   program = await Program.start()
   await quitDuringWork({ type: 'confim_dialog' })
-  await until(async () => (await shownText('h2')) === QUIT_QUESTION, 'the question')
+  await until(async () => (await shownText('.message-box__title')) === QUIT_QUESTION, 'the question')
   await click('Cancel')
-  await until(async () => (await shownText('h2')) === '', 'the end of the question')
+  await until(async () => (await shownText('.message-box__title')) === '', 'the end of the question')
   expect(program.child.exitCode).toBeNull()
 
   await quitDuringWork({ type: 'confim_dialog', title: 'The picture is not saved' })
-  await until(async () => (await shownText('h2')) === 'The picture is not saved', 'the next question')
+  await until(async () => (await shownText('.message-box__title')) === 'The picture is not saved', 'the next question')
   await click('Save and exit')
   await until(() => program.page.evaluate('typeof finish === "function"'), 'the work')
   await program.page.evaluate('finish()')
