@@ -2,26 +2,16 @@
  * `appRouter`: shows one screen of the main window at a time, named by the hash of the page's address. Screens come from
  * their own code parts on first use; a route whose screen isn't there yet shows an empty content area.
  */
-import { createRouter, createWebHashHistory, type Router, type RouteRecordRaw } from 'vue-router'
+import { createRouter, createWebHashHistory, type Router } from 'vue-router'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { isLogin } from '@/base/common/user'
+import { connectionRoutes } from '@/screens/connection/routes'
 import { useCommonStore } from '@/state/common-store'
 import { skipWebSite } from '@/state/web-site'
 import { fallBack } from './fall-back'
 
 const emptyContent = { render: () => null }
-
-const connectionRoutes: RouteRecordRaw[] = [
-  {
-    path: '/connection',
-    name: 'connection',
-    component: emptyContent,
-    redirect: '/connection/index',
-    children: [{ path: 'index', name: 'index', component: emptyContent }],
-  },
-  { path: '/connection/detail', name: 'connect-detail', component: emptyContent },
-]
 
 export const appRouter = neverFailing(
   createRouter({

@@ -1,0 +1,69 @@
+/** The account card of the start screen: whose account is used, and what a click on it opens. */
+import { computed, onScopeDispose, ref, useTemplateRef } from 'vue'
+import { UPDATE_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { isWeb } from '@/base/common/build'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { t } from '@/base/texts'
+import { once, send } from '@/platform/channels'
+import { avatarKeeper } from '@/state/avatar'
+import { useCommonStore } from '@/state/common-store'
+import { $message } from '@/ui-kit/feedback/message'
+
+/** The view has the login dialog as `login_dialog`. */
+export function useAccountCard() {
+  const store = useCommonStore()
+  const loginDialog = useTemplateRef<{ show(): void }>('login_dialog')
+  /** Where the account's picture is kept on this computer. */
+  const smallAvatar = ref('')
+  const showAccountDialog = ref(false)
+
+  const avatarImg = computed(
+    () => (smallAvatar.value && localAddress(smallAvatar.value)) || store.userInfo.smallAvatar || '',
+  )
+  const accountName = computed(() => {
+    const { smallAvatar: picture, nickName, phone, email } = store.userInfo
+    return (picture && (nickName || phone || email)) || t('home.login-quor')
+  })
+
+  function clickAvatar() {
+    if (store.userInfo.userId) openAccount()
+    else doLogin()
+    checkUpdateRedDot()
+    eventBus.emit(EVENT_BUS_ENUM.HAS_UPDATE_READOT)
+    eventBus.emit(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, true)
+    eventBus.emit(EVENT_BUS_ENUM.GET_SPACE_FULL_INFO)
+    eventBus.emit(EVENT_BUS_ENUM.CLICK_MEUN_EXPAND_OR_REDUCE, false)
+    eventBus.emit(EVENT_BUS_ENUM.SEND_MESSAGE_LISTEN_SPACE)
+  }
+
+  function openAccount() {
+    showAccountDialog.value = true
+    const { smallAvatar: address } = store.userInfo
+    // Its file may be lost. A notice tells when it is there again.
+    if (!isWeb && !smallAvatar.value && address) avatarKeeper.Download(address)
+  }
+
+  function doLogin() {
+    if (!store.netStatus) $message.error(t('home.net-exception-check-ping'))
+    else if (!store.userInfo.smallAvatar) loginDialog.value?.show()
+  }
+
+  const subscriptions = [
+    eventBus.on(EVENT_BUS_ENUM.OPEN_LOGIN_DIALOG, clickAvatar),
+    eventBus.on(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG, () => (showAccountDialog.value = false)),
+    eventBus.on(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, (path) => (smallAvatar.value = path)),
+    eventBus.on(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR, () => (smallAvatar.value = '')),
+  ]
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()))
+
+  return { avatarImg, accountName, smallAvatar, showAccountDialog, clickAvatar }
+}
+
+/** Without the path's first "/", which the address has already. */
+const localAddress = (path: string) => `localapp://${path.slice(path.indexOf('/') + 1)}`
+
+function checkUpdateRedDot() {
+  if (isWeb) return
+  once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, ({ test }) => useCommonStore().HAS_UPDATER_RED_DOT(test === true))
+  send(UPDATE_MESSAGE_ENUM.CHECK_FOR_UPDATE)
+}

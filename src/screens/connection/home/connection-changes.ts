@@ -1,0 +1,41 @@
+/** What follows from a device's coming and going, whatever the window shows. */
+import { onScopeDispose, watch } from 'vue'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import type { DeviceRecord } from '@/connection/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/connection/common/vocabulary'
+import { ConnectionModal } from '@/connection/connection-modal'
+import { ConnectionStore } from '@/connection/connection-store'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { errorText, logFrom } from '@/connection/log'
+import { ScanToUSB } from '@/connection/modes/scan-to-usb'
+import { surroundings } from '@/connection/surroundings'
+import { useCommonStore } from '@/state/common-store'
+
+export function useConnectionChanges() {
+  const store = useCommonStore()
+  const subscriptions = [
+    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, () => surroundings.sendPrivacyProtectState()),
+    eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, returnToNetwork),
+  ]
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()))
+
+  watch(
+    () => store.currentShowDeviceList,
+    (devices, before) => {
+      if (devices.length <= before.length) return
+      const first = MobileDeviceManager.getMobileDeviceById(devices[0]!.device.mobileDeviceId)
+      if (first) surroundings.reportConnect(first)
+    },
+  )
+}
+
+/** The cable was pulled of a phone that had been connected over the network: that connection is taken up again. */
+async function returnToNetwork(device: DeviceRecord) {
+  const { connectFlag, currentUsbIsSwitchByScanFlag, haveSendCloseFalg } = device
+  const isPulledOut = connectFlag === CONNECT_MODE.USB && currentUsbIsSwitchByScanFlag && !haveSendCloseFalg
+  if (!isPulledOut || ConnectionStore.get_adb_devices_list(DeviceType.PHONE).length) return
+  const isBack = await ScanToUSB.getInstance()
+    .ReConnectByScanInfo(device)
+    .catch((error) => logFrom('ConnectionHome', 'returnToNetwork')(errorText(error)))
+  if (!isBack) ConnectionModal.close()
+}
