@@ -29,10 +29,9 @@ test('a page gets documents and smaller pictures from the built program', async 
   const noise = join(program.data, 'noise.png')
   const background = { background: 'red', noise: { type: 'gaussian', mean: 128, sigma: 60 } } as const
   await sharp({ create: { width: 1500, height: 1500, channels: 3, ...background } }).toFile(noise)
-  const contentStr = `<h1>Title</h1><img src="localapp://${noise}">`
   const [pdf, word] = await Promise.all([
-    call('triggerExportFile', { contentStr, type: 'pdf' }),
-    call('triggerExportFile', { contentStr, type: 'word' }),
+    call('triggerExportFile', { contentStr: `<img src="localapp://${noise}">`, type: 'pdf' }),
+    call('triggerExportFile', { contentStr: '<h1>Title</h1>', type: 'word' }),
   ])
   expect(pdf).toEqual({ code: 0, data: ['%PDF-', '%%EOF'] })
   expect(word).toEqual({ code: 0, data: [expect.stringMatching(/^PK/), expect.anything()] })

@@ -95,18 +95,18 @@ export function writeWordDocument(blocks: Block[], pictures: PictureBytes): Uint
           cell.background && `<w:shd w:val="clear" w:fill="${cell.background}"/>`,
         ]
         const content = isContinued ? [] : cell.content.map((one) => block(one, cellWidth))
-        // A cell must end with a paragraph.
-        const isOpen = isContinued || !cell.content.length || 'rows' in cell.content.at(-1)!
-        return `<w:tc><w:tcPr>${joined(properties)}</w:tcPr>${content.join('')}${isOpen ? '<w:p/>' : ''}</w:tc>`
+        // No cell may be without a paragraph.
+        return `<w:tc><w:tcPr>${joined(properties)}</w:tcPr>${content.join('') || '<w:p/>'}</w:tc>`
       })
       return cells.length ? `<w:tr>${cells.join('')}</w:tr>` : ''
     })
+    if (!written.some(Boolean)) return ''
     const border = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'].map(
       (side) => `<w:${side} w:val="single" w:sz="4" w:color="BFBFBF"/>`,
     )
     const look = `<w:tblPr><w:tblW w:w="${width}" w:type="dxa"/><w:tblBorders>${border.join('')}</w:tblBorders></w:tblPr>`
     const columnList = `<w:gridCol w:w="${columnWidth}"/>`.repeat(columns)
-    // Two tables in a row would become one.
+    // Two tables in a row would become one, and a cell must end with a paragraph.
     return `<w:tbl>${look}<w:tblGrid>${columnList}</w:tblGrid>${written.join('')}</w:tbl><w:p/>`
   }
 
