@@ -7,7 +7,7 @@ import type { ReportRow } from '@/base/common/service-bridge'
 import { databaseFolder } from '@/data/main/sqlite-database'
 import { BuriedPointDao } from './report-queue'
 
-const COLUMNS = '_id INTEGER PRIMARY KEY, eventID TEXT, value TEXT, createTime INTEGER, pType INTEGER, status INTEGER'
+const COLUMNS = '_id INTEGER PRIMARY KEY, eventID TEXT NOT NULL, value TEXT, createTime INTEGER, pType INTEGER, status INTEGER'
 
 let queue: BuriedPointDao
 let file: string
@@ -49,7 +49,7 @@ test('events that are stored more than once, the most frequent first', async () 
 })
 
 test('a failed write stores nothing, and says what failed', async () => {
-  const rows: ReportRow[] = [report('A', 1), { ...report('A', 2), value: {} }]
+  const rows: ReportRow[] = [report('A', 1), { ...report('A', 2), eventID: null }]
   await expect(queue.batchInsertReportStaus(rows)).rejects.toMatch(/^report db insert catch error:/)
   expect(await queue.getReportList()).toEqual([])
   new DatabaseSync(file).exec('DROP TABLE OperLog')
