@@ -7,6 +7,7 @@
  *     }
  */
 import type { Args } from '@/platform/common/channels'
+import type { UpdateOffer } from './common/update-offer'
 
 export enum EVENT_BUS_ENUM {
   SWITCH_PAGE = 'switchPage',
@@ -103,6 +104,8 @@ export interface BusEvents {
   [EVENT_BUS_ENUM.VDIALOG]: (isCloseShown: boolean) => void
   [EVENT_BUS_ENUM.SHOW_GUIDE_BUBBLE]: () => void
   [EVENT_BUS_ENUM.OPEN_UPDATE_SPACE_DIALOG]: () => void
+  /** The settings show the update that the last check found. False when nobody clicked for it. */
+  [EVENT_BUS_ENUM.SILENT_DOWNLOAD]: (isClicked: boolean, offer: UpdateOffer) => void
   [EVENT_BUS_ENUM.APP_UPDATE_MESSAGES]: (isAsked: true) => void
   [EVENT_BUS_ENUM.CHANGE_CHECKBOX_VALUE]: () => void
   [EVENT_BUS_ENUM.FILE_DOWNLOAD_START]: (download: { dirPath: string; fileList: string[] }) => void

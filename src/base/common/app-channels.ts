@@ -3,6 +3,7 @@
  * member's name, misspellings included: peers send some of them by their text.
  */
 import type { DragResult, LanguageChange, NotificationRequest, PackedLogs } from './app-messages'
+import type { UpdateInfo, UpdateOffer } from './update-offer'
 
 /** Application and main-window state. */
 export enum APP_MESSAGE_ENUM {
@@ -238,10 +239,11 @@ declare module '@/platform/common/channels' {
     [LOG_MESSAGE_ENUM.PACK_LOG_FILES_REPLY]: (packed: PackedLogs) => void
     [MENU_MESSAGE_ENUM.REDIRECT_FEEDBACK]: () => void
     [MENU_MESSAGE_ENUM.MENU_CHECK_UPDATE]: () => void
-    [UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE]: (found: { info: unknown; test?: unknown }) => void
-    [UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE]: (found: { info: unknown; test?: unknown }) => void
-    [UPDATE_MESSAGE_ENUM.UPDATE_PROCESS]: (progress: unknown) => void
-    [UPDATE_MESSAGE_ENUM.DOWNLOADED]: (done: { info: unknown; falg: true }) => void
+    [UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE]: (found: UpdateOffer) => void
+    [UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE]: (found: UpdateOffer) => void
+    /** In bytes. */
+    [UPDATE_MESSAGE_ENUM.UPDATE_PROCESS]: (progress: { total: number; transferred: number }) => void
+    [UPDATE_MESSAGE_ENUM.DOWNLOADED]: (done: { info: UpdateInfo; falg: true }) => void
     [UPDATE_MESSAGE_ENUM.ERROR_UPDATE_PROCESS]: (error?: unknown) => void
     [UPDATE_MESSAGE_ENUM.UPDATE_SHA512]: (error?: unknown) => void
     [UPDATE_MESSAGE_ENUM.UPDATE_NETWORK_ERR]: (error?: unknown) => void

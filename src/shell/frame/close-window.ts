@@ -22,10 +22,10 @@ export function closeMainPanel() {
   }
   commonLog('点击关闭按钮直接退出')
   window.onbeforeunload = null
-  closeMainWindow(Storage.getItem<CloseMode>('closeMode') ?? CloseMode.HIDE)
+  closeMainWindow(Storage.getItem<string>('closeMode') ?? CloseMode.HIDE)
 }
 
-export function closeMainWindow(closeMode: CloseMode, onClosed?: () => void) {
+export function closeMainWindow(closeMode: string, onClosed?: () => void) {
   // A feedback whose logs are still on their way notes that they must be sent at the next start.
   if (closeMode === CloseMode.QUIT) eventBus.emit(EVENT_BUS_ENUM.SET_LOG_DATA)
   commonLog(`[header-pc] closeMode:${closeMode}`)

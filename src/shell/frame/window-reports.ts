@@ -44,26 +44,25 @@ export function reportOtherWindowClose(moduleName: string) {
 export function reportMainWindowClose() {
   const app_name = Storage.getItem('appModuleName') ?? 'note'
   sendTask({ eventId: EVENT.PC_MAIN_WINDOW_CLOSE, params: { app_name } })
+  const logOutMode = Number(useCommonStore().appInfo.logOutMode)
   const params = {
     close_way: 1,
-    is_close: isKept() ? 0 : 1,
+    is_close: logOutMode === 0 ? 0 : 1,
     duration: minutesOfUse(),
     ...sizes(),
     app_list: appList(),
   }
-  if (Number(useCommonStore().appInfo.logOutMode) === 1) Storage.setItem('openTime', { openTime: '' })
+  if (logOutMode === 1) Storage.setItem('openTime', { openTime: '' })
   sendTask({ eventId: EVENT.PC_CLOSE_APP, params })
 }
 
-const isKept = () => Number(useCommonStore().appInfo.logOutMode) === 0
-
 /** Begun ones count. */
-export function minutesOfUse(): number {
-  const { openTime = Date.now() } = Storage.getItem<{ openTime?: number }>('openTime') ?? {}
-  return Math.max(1, Math.ceil((Date.now() - Number(openTime)) / MINUTE_MS))
+function minutesOfUse(): number {
+  const openTime = Number(Storage.getItem<{ openTime?: number }>('openTime')?.openTime) || Date.now()
+  return Math.max(1, Math.ceil((Date.now() - openTime) / MINUTE_MS))
 }
 
-export function appList(): string {
+function appList(): string {
   const modules = Storage.getItem<string[]>('moduleSort') ?? ['calendar', 'info', 'album']
   return modules.map((name) => REPORT_NAMES[name] ?? name).join('&')
 }

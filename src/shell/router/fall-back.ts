@@ -1,4 +1,7 @@
-/** Where a route leads that no screen is registered for: to the notes, or in the web build first to the account's first module. */
+/**
+ * Where a route leads that no screen is registered for: to the notes, or in the web build first to the first module of
+ * the account.
+ */
 import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
 import { isWeb } from '@/base/common/build'
 

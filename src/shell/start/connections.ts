@@ -3,6 +3,7 @@
  * be there before the main process hears that the page is up: outside programs and phones may ask for a connection
  * right after that.
  */
+import { isWeb } from '@/base/common/build'
 import { surroundConnection } from '@/connection/surroundings'
 import { receiveConnectionRequests } from '@/connection/receivers/receive-connection-requests'
 import { $message } from '@/ui-kit/feedback/message'
@@ -15,6 +16,7 @@ export function startConnections() {
     closeToasts: $message.closeAll,
     goTo: (route) => void appRouter.push(route),
   })
+  if (isWeb) return
   receiveConnectionRequests()
   serveExampleProgram()
 }

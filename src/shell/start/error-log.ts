@@ -7,8 +7,7 @@ const LAYOUT_NOTICE = /^ResizeObserver loop/
 
 export function logErrors(app: App) {
   app.config.errorHandler = (error) => {
-    const { message, stack } = error instanceof Error ? error : { message: String(error) }
-    commonLog(`${message}\n${stack}`)
+    commonLog(error instanceof Error ? `${error.message}\n${error.stack}` : error)
   }
   window.onerror = (message, source, line, column) => {
     if (!LAYOUT_NOTICE.test(String(message))) commonLog(`窗体异常${message},${source},${line},${column}`)

@@ -1,28 +1,6 @@
-/** An update of the program that the main process has found, and what its dialog says about it. */
+/** What the update dialog says about an update. */
 import { getJsonParse } from '@/base/common/json'
-
-export enum UpgradeWay {
-  OPTIONAL = 1,
-  /** The program can't be used without it. */
-  FORCED = 2,
-}
-
-export interface UpdateInfo {
-  version: string
-  upgradeWay: UpgradeWay
-  /** In bytes. */
-  files: { size: number }
-  /** The international build's are JSON text: a record from language to text. */
-  releaseNotes: string
-  /** Its path, once it is there. */
-  downloadedFile?: string
-}
-
-export interface UpdateOffer {
-  /** Whether there is an update at all. */
-  test?: boolean
-  info: UpdateInfo
-}
+import type { UpdateInfo } from '@/base/common/update-offer'
 
 const MIB = 1024 * 1024
 

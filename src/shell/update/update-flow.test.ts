@@ -2,11 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import { UPDATE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { UpgradeWay, type UpdateInfo } from '@/base/common/update-offer'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
 import { decode, encode } from '@/platform/common/wire'
 import { useCommonStore } from '@/state/common-store'
-import { noteLines, sizeText, UpgradeWay, type UpdateInfo } from './offer'
+import { noteLines, sizeText } from './offer'
 import { UpdateStep, useUpdateFlow } from './update-flow'
 
 const { APP_UPDATE_MESSAGE, DOWNLOADED, UPDATE_NETWORK_ERR, UPDATE_PROCESS } = UPDATE_MESSAGE_ENUM

@@ -10,6 +10,7 @@ import { UPGRADE_STATUS_ENUM } from '@/base/common/app-vocabulary'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
+import { UpgradeWay, type UpdateInfo, type UpdateOffer } from '@/base/common/update-offer'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { CommonMsgTips } from '@/base/topics'
@@ -19,14 +20,6 @@ import { updateReport } from '@/state/shell-reports'
 import { useSystemStore } from '@/state/system-store'
 import { $message } from '@/ui-kit/feedback/message'
 import { useBusEvent, useChannel } from '../frame/listeners'
-import { UpgradeWay, type UpdateInfo, type UpdateOffer } from './offer'
-
-declare module '@/base/event-bus' {
-  interface BusEvents {
-    /** From the settings: the user wants to see the update that the last check found. */
-    [EVENT_BUS_ENUM.SILENT_DOWNLOAD]: (isClicked: boolean, offer: UpdateOffer) => void
-  }
-}
 
 export enum UpdateStep {
   NONE = 0,
@@ -98,8 +91,7 @@ export function useUpdateFlow() {
   const checkUpdate = () => send(UPDATE_MESSAGE_ENUM.CHECK_FOR_UPDATE)
 
   /** The answer to the first check since the program was started. */
-  useChannel(UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE, (answer) => {
-    const found = answer as UpdateOffer
+  useChannel(UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE, (found) => {
     store.HAS_UPDATER_RED_DOT(Boolean(found.test))
     if (found.test) {
       offer(found)
@@ -112,8 +104,7 @@ export function useUpdateFlow() {
   useBusEvent(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, (isTakenOver) => {
     isShowAppDig = isTakenOver
     checkUpdate()
-    once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (answer) => {
-      const found = answer as UpdateOffer
+    once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (found) => {
       if (found.test) state.offered = found.info
     })
   })
@@ -128,8 +119,7 @@ export function useUpdateFlow() {
   if (sys.isMac) {
     useChannel(MENU_MESSAGE_ENUM.MENU_CHECK_UPDATE, () => {
       checkUpdate()
-      once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (answer) => {
-        const found = answer as UpdateOffer
+      once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (found) => {
         if (!found.test) return $message.success(t('config.current-is-latest'))
         if (state.updateStep === UpdateStep.NONE) offer(found)
         state.showUpdateDig = true
@@ -152,8 +142,7 @@ export function useUpdateFlow() {
     updateReport(!isForced(), Button.UPDATE)
   }
 
-  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_PROCESS, (progress) => {
-    const { total, transferred } = progress as { total: number; transferred: number }
+  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_PROCESS, ({ total, transferred }) => {
     state.updateAllProgress = total
     state.updateProgress = transferred
   })
@@ -168,7 +157,7 @@ export function useUpdateFlow() {
     }
     offerRestart()
     unauthorizer = false
-    Storage.setItem('updateDir', { updateDir: (info as UpdateInfo).downloadedFile })
+    Storage.setItem('updateDir', { updateDir: info.downloadedFile })
   })
 
   function offerRestart() {
