@@ -1,0 +1,84 @@
+// @vitest-environment node
+/** What the dialog's host does for the devices of the account, with stand-ins for the phone and the connect service. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { Storage } from '@/base/common/storage'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { DeviceType } from '@/connection/common/vocabulary'
+import { ConnectionStore } from '@/connection/connection-store'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
+import { startGround, type Ground } from '@/connection/modes/test-ground'
+import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { useCommonStore } from '@/state/common-store'
+import { ACCOUNT_TIMES, useAccountChanges } from './account-changes'
+import { useAccountDevices } from './account-devices'
+
+Object.assign(ACCOUNT_TIMES, { firstNotice: 10, refreshing: 100, logoutNotice: 10, forgetting: 50 })
+
+const FOUND = { id: '61314232', deviceId: '61314232', deviceName: 'Stand-in T1', deviceType: DeviceType.PHONE }
+
+let ground: Ground
+let host: EffectScope
+beforeEach(async () => {
+  ground = await startGround()
+  Storage.setItem('LoginDevice', true)
+  AutoConnectManager.getInstance().setStartAutoConnectOnBoot(true, DeviceType.PHONE)
+  host = effectScope()
+  host.run(() => {
+    useAccountDevices()
+    useAccountChanges()
+  })
+})
+afterEach(() => {
+  host.stop()
+  setUser('')
+  ConnectionStore.setPreConnectDevicesList([])
+  ground.close()
+})
+
+function setUser(openId: string) {
+  Storage.setItem('userInfo', { openId, token: openId && 'token' })
+  const store = useCommonStore()
+  store.SET_USER_INFO({ key: 'userInfo', value: { ...store.userInfo, openId, token: openId && 'token' } })
+}
+
+function signIn() {
+  Object.assign(ground.phones[0]!.facts.baseInfo, { openid: 'ann', quorAccount: 'ann@mail.example' })
+  setUser('ann')
+  eventBus.emit(EVENT_BUS_ENUM.LOGIN)
+}
+
+function signOut() {
+  setUser('')
+  eventBus.emit(EVENT_BUS_ENUM.LOGOUT)
+}
+
+const shown = () => ConnectionStore.getCurrentShowPhone()
+const accountsTold = () =>
+  ground.service.requests.flatMap(({ event, args }) => (event === 'accountChange' ? [(args as string[])[0]] : []))
+
+test('a login brings the phone of the account, and a logout takes it away', async () => {
+  signIn()
+  await vi.waitFor(() => expect(shown()?.isPreConnect).toBe(true))
+  signOut()
+  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toEqual([]))
+  await vi.waitFor(() => expect(accountsTold().at(-1)).toBe(''))
+})
+
+test('a connected phone is told of the account, and marked as one that uses it until a logout', async () => {
+  AutoConnectManager.getInstance().setStartAutoConnectOnBoot(false, DeviceType.PHONE)
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: FOUND })
+  expect(shown()?.isOpenIdSame).toBeFalsy()
+  signIn()
+  await vi.waitFor(() => expect(ground.phones[0]!.frames.join()).toContain('PC_ACCOUNT_CHANGE:{"isLogin":true'))
+  ConnectionStore.setLocalNetworkDevicesList([{ ...FOUND, isOpenIdSame: true }])
+  await vi.waitFor(() => expect(shown()?.isOpenIdSame).toBe(true))
+
+  signOut()
+  signIn()
+  await new Promise((resolve) => setTimeout(resolve, 2 * ACCOUNT_TIMES.forgetting))
+  expect(shown()?.isOpenIdSame, 'after a new login').toBe(true)
+  signOut()
+  await vi.waitFor(() => expect(shown()?.isOpenIdSame).toBe(false))
+})

@@ -1,0 +1,84 @@
+/**
+ * `ConnectDeviceMixin`: connects a remembered device in the way in which it was connected last, and tells how its
+ * connection stands. The device card is built on it.
+ */
+import { computed } from 'vue'
+import { isWeb } from '@/base/common/build'
+import { t } from '@/base/texts'
+import type { DeviceRecord } from '@/connection/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/connection/common/vocabulary'
+import { ConnectionModal } from '@/connection/connection-modal'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { deviceWord } from '@/connection/failure-prompts'
+import { errorText, logFrom } from '@/connection/log'
+import { BLEmode } from '@/connection/modes/ble-mode'
+import { UsbMode } from '@/connection/modes/usb-mode'
+import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { useCommonStore } from '@/state/common-store'
+import { checkWlan } from './check-wlan'
+
+const log = logFrom('ConnectFailed', 'reConnect')
+
+export function ConnectDeviceMixin() {
+  const store = useCommonStore()
+
+  /** A device that isn't where it was, or can't be connected, is searched for; a scanned one scans again. */
+  async function startConnect(record: DeviceRecord) {
+    const { deviceType, connectFlag } = record
+    store.SET_SELECT_DEVICE_TYPE(deviceType ?? DeviceType.PHONE)
+    if (!(await checkWlan(deviceType))) return
+    try {
+      if (!isWeb && (await connectAsLastTime(record))) return
+    } catch (error) {
+      log(errorText(error))
+    }
+    if (connectFlag === CONNECT_MODE.SCAN) await ConnectionModal.showQRcodeScanModal({ deviceType })
+    else
+      await ConnectionModal.showPhoneScanModal(
+        { deviceType },
+        [],
+        t('home.not-find-this-device', deviceWord(deviceType)),
+      )
+  }
+
+  /** False when the device isn't there or has failed. The lists know its present address; the record may not. */
+  async function connectAsLastTime({ connectFlag, adb_serial_id = '', ble, wlan }: DeviceRecord): Promise<boolean> {
+    if (connectFlag === CONNECT_MODE.USB) {
+      const entry = UsbMode.getInstance().getAdbDeviceById(adb_serial_id)
+      if (entry) await UsbMode.getInstance().usb_connect_device(entry)
+      return entry !== null
+    }
+    if (connectFlag === CONNECT_MODE.BLE) {
+      const device = store.bleDevices.findLast(({ id }) => id === ble?.id)
+      return device !== undefined && isSettled(await BLEmode.getInstance().doBleConnect({ device }))
+    }
+    if (connectFlag === CONNECT_MODE.WLAN) {
+      const device = store.localNetworkDevices.findLast(({ deviceId }) => deviceId === wlan?.deviceId)
+      return device !== undefined && isSettled(await LocalNetWorkMode.getInstance().doWlanConnect({ device }))
+    }
+    return false
+  }
+
+  /** An attempt that wasn't carried out was cancelled, or gave way to another. */
+  const isSettled = (isCarriedOut: boolean) => !isCarriedOut || store.ui_connect_state === CONNECT_STATE.SUCCESS
+
+  function offDevice({ deviceType = DeviceType.PHONE, mobileDeviceId }: DeviceRecord) {
+    MobileDeviceManager.getMobileDevice({ deviceType, mobileDeviceId })?.disconnect()
+  }
+
+  const isUnderWay = (state: CONNECT_STATE) => state === CONNECT_STATE.REQUEST || state === CONNECT_STATE.CONNECTING
+  const isShowAutoConnectLoading = computed(() => store.isAutoConnect && isUnderWay(store.ui_connect_state))
+
+  function getDeviceStatus(state: CONNECT_STATE): string {
+    if (state === CONNECT_STATE.SUCCESS) return t('home.yi-lian-jie')
+    return t(store.isAutoConnect && isUnderWay(state) ? 'home.lian-jie-zhong' : 'home.wei-lian-jie')
+  }
+
+  /** A device of the other type is being connected by itself: this one has to wait. */
+  function autoConnectMsgTip({ deviceType }: DeviceRecord): boolean {
+    const otherType = deviceType === DeviceType.PAD ? DeviceType.PHONE : DeviceType.PAD
+    return isShowAutoConnectLoading.value && store.phoneReadytoConnect?.deviceType === otherType
+  }
+
+  return { checkWlan, startConnect, offDevice, getDeviceStatus, autoConnectMsgTip, isShowAutoConnectLoading }
+}
