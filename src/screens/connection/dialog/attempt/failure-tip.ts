@@ -17,7 +17,7 @@ export function failureTip({ reason, connectFlag, deviceWord, computer }: Failur
   const isOverNetwork = connectFlag === CONNECT_MODE.WLAN || connectFlag === CONNECT_MODE.SCAN
   const text = isOverNetwork && computer.isVPNOpened ? t('home.please-close-vpn') : reason || usualTip()
   // Devices aren't found over Bluetooth there.
-  return isDeskTop && OsUtil.isMac() ? text.replace(/蓝牙、?/g, '') : text
+  return isDeskTop && OsUtil.isMac() ? text.replace(/蓝牙[、和]?/g, '') : text
 
   function usualTip() {
     if (connectFlag === CONNECT_MODE.BLE) return t('home.ensure-bluetooth-wlan-open', deviceWord)
