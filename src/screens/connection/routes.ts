@@ -12,5 +12,5 @@ export const connectionRoutes: RouteRecordRaw[] = [
     },
     children: [{ path: 'index', name: 'index', component: () => import('./home/ConnectionHome.vue') }],
   },
-  { path: '/connection/detail', name: 'connect-detail', component: () => import('./center/ConnectCenter.vue') },
+  { path: '/connection/detail', name: 'connect-detail', component: () => import('./center/ConnectDetail.vue') },
 ]

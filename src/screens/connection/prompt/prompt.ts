@@ -85,6 +85,7 @@ function remind(wanted: Prompt) {
 }
 
 function hide() {
+  clearTimeout(autoHide)
   isNotify.value = false
   setTimeout(() => send(N.HIDE_DISCONNECT_PROMPT_NOTIFICATION), PROMPT_TIMES.hidden)
 }

@@ -1,0 +1,69 @@
+import { nextTick } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import { ConnectConfirm } from './connect-confirm'
+
+afterEach(() => ConnectConfirm.close())
+
+const shownText = () => document.querySelector('.message-box')?.textContent ?? ''
+const button = (text: string) =>
+  vi.waitFor(() => {
+    const buttons = [...document.querySelectorAll('.message-box button')]
+    return buttons.find(({ textContent }) => textContent.trim() === text) ?? expect.fail(`no ${text} in ${shownText()}`)
+  })
+const settled = (call: Promise<unknown>) => {
+  const seen = vi.fn()
+  call.then(seen, seen)
+  return seen
+}
+
+const press = async (text: string) => (await button(text)).dispatchEvent(new MouseEvent('click'))
+
+test('the user confirms or cancels, and the caller hears of it', async () => {
+  const answer = vi.fn()
+  const confirmed = ConnectConfirm({ title: 'Go on?' }, answer)
+  await press('OK')
+  expect(await confirmed).toBe('confirm')
+  const cancelled = ConnectConfirm('Go on?', answer)
+  await press('Cancel')
+  await expect(cancelled).rejects.toBe('cancel')
+  expect(answer.mock.calls).toEqual([['confirm'], ['cancel']])
+  expect(ConnectConfirm.isShow()).toBe(false)
+})
+
+test('a later call takes the dialog over, and nobody answers the earlier one', async () => {
+  const first = settled(ConnectConfirm.confirm('First'))
+  await nextTick()
+  const second = settled(ConnectConfirm.notice('Second', 'This is so'))
+  await button('Got it')
+  expect(shownText()).toBe('SecondThis is soGot it')
+  await press('Got it')
+  await nextTick()
+  expect(second).toHaveBeenCalledWith('confirm')
+  expect(first).not.toHaveBeenCalled()
+})
+
+test('Enter confirms where that is wanted, but on a button it is that button', async () => {
+  const answer = vi.fn()
+  const enter = (target: EventTarget) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+    target.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  void ConnectConfirm({ title: 'Go on?' }, answer)
+  await nextTick()
+  expect(enter(document.body)).toBe(false)
+  void ConnectConfirm({ title: 'Go on?', enterConfirm: true }, answer)
+  await nextTick()
+  expect(enter(await button('Cancel'))).toBe(false)
+  expect(answer).not.toHaveBeenCalled()
+  expect(enter(document.body)).toBe(true)
+  expect(answer).toHaveBeenCalledWith('confirm')
+  expect(enter(document.body)).toBe(false)
+})
+
+test('the dialog about a device that has gone closes by itself', async () => {
+  const call = ConnectConfirm.confirm('Disconnect?', undefined, { mobileDeviceId: 'T1' })
+  await nextTick()
+  ConnectConfirm.disconnectAutoClose('T1')
+  await expect(call).rejects.toBe('close')
+})

@@ -1,0 +1,70 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CONNECT_MODE, CONNECT_STATE } from '@/connection/common/vocabulary'
+import { ConnectionStore } from '@/connection/connection-store'
+import { MobileDeviceManager } from '@/connection/device-registry'
+import { mainProcess, shownPage, startGround, tellPage, type Ground } from '@/connection/modes/test-ground'
+import { $confirm, type ConfirmRequest } from '@/ui-kit/dialogs/confirm'
+import { REPLACE_TIMES } from '../parts/replace-device'
+import { connectAttached, connectFound } from './connect-found'
+
+Object.assign(REPLACE_TIMES, { leaving: 5 })
+
+let ground: Ground
+/** What the user is asked, and answers. */
+let question: ConfirmRequest | undefined
+let answer = ''
+
+beforeEach(async () => {
+  ground = await startGround()
+  await ground.addPhone({ facts: { mobileDeviceId: 'T2', mobileDeviceName: 'Stand-in T2' } })
+  Object.assign(ground.phones[1]!.facts.baseInfo, { phoneBleId: 'second' })
+  await ground.service.phones.look()
+  question = undefined
+  vi.spyOn($confirm, 'open').mockImplementation((asked, callback) => {
+    question = asked
+    callback(answer)
+  })
+  await connectFound(found(0))
+})
+afterEach(() => ground.close())
+
+const found = (index: number) => {
+  const device = ground.service.phones.foundDevices()[index]!
+  return { id: device.id, wlan: device }
+}
+const connected = () =>
+  MobileDeviceManager.getAllDevices().map(({ device }) => [device.mobileDeviceName, device.connectFlag])
+
+test('another phone is connected only when the user lets the connected one go', async () => {
+  answer = 'cancel'
+  await connectFound(found(1))
+  expect(question).toMatchObject({ title: 'Connect to "Stand-in T2"?', btnList: [{ text: 'Connect' }] })
+  expect(connected()).toEqual([['Stand-in T1', CONNECT_MODE.WLAN]])
+  answer = 'connect'
+  await connectFound(found(1))
+  await vi.waitFor(() => expect(connected()).toEqual([['Stand-in T2', CONNECT_MODE.WLAN]]))
+})
+
+test("a phone at a cable takes the connected one's place, which leaves first", async () => {
+  const [first, second] = ground.phones
+  mainProcess.answers['deviceManager/port'] = () => second!.port
+  mainProcess.handlers.CONNECT_USB_CALLBACK = ({ params }) => tellPage(`HAS_SCREEN_LOCKED-REPLY--${params}`, false)
+  mainProcess.handlers['deviceManager/startConnect'] = () => {
+    expect(first!.sockets.size).toBe(0)
+  }
+  answer = 'connect'
+  await connectAttached({ id: 'SERIAL', type: 'phone', model: 'Stand-in T2' })
+  await vi.waitFor(() => expect(connected()).toEqual([[expect.any(String), CONNECT_MODE.USB]]))
+})
+
+test('the connected phone itself is only shown again, and nothing is begun while another one is on its way', async () => {
+  await connectFound(found(0))
+  expect(question).toBeUndefined()
+  expect(shownPage()?.pageName).toBe('connectSuccess')
+
+  ConnectionStore.phoneReadytoConnect({ deviceType: 'pad' as never, mobileDeviceName: 'Pad' })
+  ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)
+  await connectFound(found(1))
+  expect(question).toMatchObject({ content: 'Connect this device after Pad is connected.', showCancel: false })
+})
