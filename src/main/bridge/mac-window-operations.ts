@@ -1,6 +1,6 @@
 /** The macOS forms of the main window's operations: there the system draws the shadow and keeps the maximised state. */
 import { openMainWindow } from '../globals'
-import { DEFAULT_SIZE } from '../windows/constants'
+import { DEFAULT_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
 import type { BridgeHandlers } from './dispatcher'
 import {

@@ -6,7 +6,7 @@ import { displays } from '@/platform/main/displays'
 import type { AppWindow } from '@/platform/main/windows'
 import { MAIN_WINDOW, openMainWindow } from '../globals'
 import { CloseMode } from '../windows/close-main-window'
-import { MAX_LIFTBAR_WIDTH, MIN_LIFTBAR_WIDTH, MIN_SIZE } from '../windows/constants'
+import { MAX_LIFTBAR_WIDTH, MIN_LIFTBAR_WIDTH, MIN_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
 import type { BridgeHandlers } from './dispatcher'
 

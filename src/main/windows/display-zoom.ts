@@ -2,7 +2,7 @@
 import { displays } from '@/platform/main/displays'
 import { isMac } from '@/platform/main/facts'
 import { openMainWindow } from '../globals'
-import { MIN_SIZE } from './constants'
+import { MIN_SIZE } from './sizes'
 
 const ZOOM_STEPS = [1, 0.9, 0.8, 0.75, 0.67, 0.5, 0.33, 0.25]
 /** What macOS takes of a full-screen window. */

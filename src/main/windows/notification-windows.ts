@@ -12,7 +12,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { openWindow, type AppWindow } from '@/platform/main/windows'
 import { openMainWindow } from '../globals'
 import { raiseMainWindow } from '../services/main-window'
-import { NOTIFICATION_URL_MAP, NotificationWindow } from './constants'
+import { NOTIFICATION_URL_MAP, NotificationWindow } from './page-addresses'
 
 interface NotificationWindowFacts {
   /** How the window is called in the log. */

@@ -2,7 +2,6 @@
  * Keeps the program to one running instance for each data folder. A later start finds the first one at a local socket,
  * hands over its arguments and ends.
  */
-import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import os from 'node:os'
@@ -37,9 +36,12 @@ export async function becomeFirstInstance(
   for (;;) {
     if (await listens(server, address)) {
       server.unref()
-      // Every user of the computer can reach the socket, but only this one can read the file.
-      key = randomBytes(16).toString('hex')
-      writeFileSync(keyFile, key, { mode: 0o600 })
+      // Every user of the computer can reach the socket, but only this one can read the file. Nobody waits for it: the
+      // module that makes the key takes long to load.
+      void import('node:crypto').then(({ randomUUID }) => {
+        key = randomUUID()
+        writeFileSync(keyFile, key, { mode: 0o600 })
+      })
       return true
     }
     if (await handOver(address, keyFile, args)) return false
@@ -59,10 +61,17 @@ function readStart(text: string, key: string): string[] | undefined {
 }
 
 function socketAddress(dataFolder: string): string {
-  const name = `tolvane-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`
+  const name = `tolvane-${digest(dataFolder)}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
   if (process.platform === 'linux') return `\0${name}`
   return join(os.tmpdir(), `${name}.sock`)
+}
+
+/** Tells folders apart, no more: a name is needed before a cryptographic digest could be loaded. */
+function digest(text: string): string {
+  let hash = 0xcbf29ce484222325n
+  for (const byte of Buffer.from(text)) hash = BigInt.asUintN(64, (hash ^ BigInt(byte)) * 0x100000001b3n)
+  return hash.toString(36)
 }
 
 function listens(server: Server, address: string): Promise<boolean> {

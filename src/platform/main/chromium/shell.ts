@@ -1,15 +1,15 @@
-/** Starts the browser and opens the program's windows in it. */
+/** Opens the program's windows in the started browser. */
 import type { Protocol } from 'devtools-protocol'
 import { useCookieReader } from '../cookies'
 import { displays } from '../displays'
 import { shown } from '../shown'
 import { useWindowMaker, windowsOpened, type WindowOptions } from '../windows'
-import { startBrowser, type Browser, type BrowserOptions } from './browser-process'
+import type { Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 import type { WindowReport } from './start-script'
 import { ChromiumWindow, type WindowContext } from './window'
 
-export interface ShellOptions extends BrowserOptions {
+export interface ShellOptions {
   pagesFolder: string
   /** The last window has closed, or the browser has ended. `code` is 0 when that was in order. */
   onEnd(code: number | null): void
@@ -18,15 +18,13 @@ export interface ShellOptions extends BrowserOptions {
 type Target = { session: DevtoolsSession; info: Protocol.Target.TargetInfo }
 
 export interface Shell {
-  isHeadless: boolean
   /** Ends the browser with all windows. */
   end(): void
 }
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
 
-export async function startShell(options: ShellOptions): Promise<Shell> {
-  const browser = startBrowser(options)
+export async function openShell(browser: Browser, options: ShellOptions): Promise<Shell> {
   const windows = new Map<number, ChromiumWindow>()
   const bySession = new Map<string, ChromiumWindow>()
   let lastId = 0
@@ -115,7 +113,6 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   })
   useWindowMaker({ open: create, all: () => [...windows.values()] })
   return {
-    isHeadless: browser.isHeadless,
     end() {
       browser.pipe.browser.send('Browser.close').catch(() => {})
     },

@@ -1,14 +1,5 @@
-/** Sizes of the program's windows, and the addresses of their pages. */
+/** The addresses of the windows' pages. */
 import { pageUrl } from '@/platform/main/windows'
-
-export const EXPAND_WIDTH = 68
-/** The main window's content. */
-export const CONTENT_SIZE = { width: 872, height: 800 }
-export const DEFAULT_SIZE = { WIDTH: 800, HEIGHT: 720 }
-export const MIN_SIZE = { WIDTH: CONTENT_SIZE.width + EXPAND_WIDTH, HEIGHT: 720 }
-/** The main window collapsed to its left bar, folded and expanded. */
-export const MIN_LIFTBAR_WIDTH = 80
-export const MAX_LIFTBAR_WIDTH = 148
 
 const MAIN_PAGE = 'index.html'
 const NOTIFICATION_PAGE = 'notification/index.html'

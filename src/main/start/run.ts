@@ -1,0 +1,66 @@
+/** The second step of a start, while the browser is on its way: logs, store, and everything that makes up the program. */
+import { join } from 'node:path'
+import { useStorageBackend } from '@/base/common/storage'
+import { flushLogs, flushLogsSync, initMainLog } from '@/base/main/logger'
+import { openStoreFile, shareStore } from '@/base/main/store-file'
+import { app } from '@/platform/main/app'
+import { appPaths } from '@/platform/main/app-paths'
+import { onListenerFailure } from '@/platform/main/channels'
+import type { Browser } from '@/platform/main/chromium/browser-process'
+import { openShell } from '@/platform/main/chromium/shell'
+import { answerTests } from '@/platform/main/test-link'
+import { ownSecrets } from '@/platform/main/user-key'
+import { createGlobals } from '../globals'
+import type { StartSwitches } from './command-line'
+
+const launchedAt = Date.now() - Math.round(process.uptime() * 1000)
+
+/** Ends a start that has nothing more to do. */
+export function leave(message: string) {
+  logEverything()
+  __log.info(message)
+  process.exit()
+}
+
+export async function run(browser: Browser, switches: StartSwitches) {
+  const opening = openShell(browser, { pagesFolder: join(appPaths.exeDir, 'pages'), onEnd: endWithBrowser })
+  logEverything()
+  openStore()
+  answerTests()
+  if (browser.isHeadless) console.log('There is no display: Tolvane runs without visible windows.')
+  const { init, onReady, onSecondStart } = await import('./init')
+  init(switches)
+  const shell = await opening
+  app.useShellEnd(() => shell.end())
+  void onReady()
+  return { onSecondStart }
+}
+
+function logEverything() {
+  createGlobals(launchedAt)
+  globalThis.__log = initMainLog()
+  globalThis.__encryptLog = initMainLog({ encrypt: true })
+  __log.info(`exe目录: ${appPaths.exeDir}`)
+  onListenerFailure((channel, error) => __log.error(`${channel}: `, error))
+  process.on('uncaughtException', (error) => __log.error('[main-process]uncaughtException', error))
+  process.on('unhandledRejection', (error) => __log.error('[main-process]unhandledRejection', error))
+  process.on('exit', flushLogsSync)
+  app.beforeEnd(flushLogs)
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.stop())
+}
+
+function openStore() {
+  const store = openStoreFile(join(appPaths.userData, 'store.json'), { keys: ['userInfo'], ...ownSecrets })
+  useStorageBackend(store)
+  shareStore(store)
+  app.beforeEnd(() => store.flush())
+  process.on('exit', () => store.flushSync())
+}
+
+function endWithBrowser(code: number | null) {
+  if (code) {
+    __log.error(`The browser has ended with code ${code}`)
+    console.error('The browser that shows the windows of Tolvane has ended unexpectedly, and Tolvane ends with it.')
+  }
+  app.windowsAllClosed()
+}
