@@ -6,11 +6,13 @@
 import { uiKitRegistration } from '@/ui-kit/registration'
 import { createApp } from 'vue'
 import { metricPlugin } from '@/analytics/entry-points'
+import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { isLogin } from '@/base/common/user'
-import { disableContextMenu, disableZoom } from '@/base/page'
+import { disableContextMenu, disableZoom, getISMainWindow } from '@/base/page'
 import { loadTexts, texts } from '@/base/texts'
+import { send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
 import { LanguageManager } from '@/state/language-manager'
 import { pinia } from '@/state/pinia'
@@ -26,6 +28,9 @@ import { preparePage } from './start/page-globals'
 import { addPageMembers } from './start/page-members'
 import { startWebPage } from './start/web-page'
 
+/** Fetched while the page is built. */
+const connections = import('./start/connections')
+
 preparePage()
 if (isWeb) startWebPage()
 else {
@@ -36,7 +41,7 @@ else {
 listenToServers()
 disableZoom()
 disableContextMenu()
-void showApp()
+void showApp().then(startHttpServer)
 
 async function showApp() {
   LanguageManager.init()
@@ -53,4 +58,13 @@ async function showApp() {
     void skipWebSite()
     throw error
   }
+}
+
+/** On its word the main process opens its local server, looks for devices, and asks for connections to them. */
+async function startHttpServer() {
+  const { startConnections } = await connections
+  startConnections()
+  if (isWeb || !getISMainWindow()) return
+  send(WINDOW_MESSAGE_ENUM.WINDOW_MOUNTED)
+  commonLog('WINDOW_MOUNTED startHttpServer')
 }
