@@ -8,7 +8,7 @@ import { AttachedDevice } from './adb/attached-device.ts'
 
 export const ADB_PORT = 5037
 const VERSION = 41
-const BACK_AFTER_KILL_MS = 200
+const BACK_AFTER_KILL_MS = 50
 
 export interface AdbServerOptions {
   /** A free one when absent. */
@@ -42,7 +42,8 @@ export class StandInAdbServer {
   }
 
   async start() {
-    const server = createServer((client) => {
+    if (this.#server) return
+    const server = createServer({ noDelay: true }, (client) => {
       this.#clients.add(client)
       client.on('error', () => {})
       client.on('close', () => {
@@ -152,7 +153,7 @@ export class StandInAdbServer {
   #connect(address: string): Promise<string> {
     const [host, port] = address.split(':')
     return new Promise((resolve) => {
-      const link = createConnection({ host, port: Number(port) })
+      const link = createConnection({ host, port: Number(port), noDelay: true })
       link.once('error', () => resolve(`failed to connect to ${address}`))
       link.once('connect', () => {
         const device = new AttachedDevice(link, address, (change) => {
@@ -175,7 +176,8 @@ export class StandInAdbServer {
     this.kills++
     client.end('OKAY')
     this.stop()
-    if (this.#comesBack) setTimeout(() => void this.start(), BACK_AFTER_KILL_MS)
+    // Another adb server may have taken the port meanwhile; the phones find that one.
+    if (this.#comesBack) setTimeout(() => this.start().catch(() => {}), BACK_AFTER_KILL_MS)
   }
 }
 

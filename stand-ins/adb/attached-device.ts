@@ -70,7 +70,7 @@ export class AttachedDevice {
       return from.slice('tcp:'.length)
     }
     const sockets = new Set<Socket>()
-    const port = createServer((socket) => {
+    const port = createServer({ noDelay: true }, (socket) => {
       sockets.add(socket)
       socket.on('close', () => sockets.delete(socket))
       joined(socket, this.#transport.open(forward.to))

@@ -27,7 +27,7 @@ export class Cable {
   }
 
   async plugIn() {
-    const server = createServer((socket) => this.#attach(socket))
+    const server = createServer({ noDelay: true }, (socket) => this.#attach(socket))
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     this.#server = server
     void this.#showUp()

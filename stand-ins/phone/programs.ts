@@ -30,12 +30,12 @@ const programs: Record<string, Program> = {
   },
 
   am: (phone, [action = '', ...words]) => {
-    const isService = action.includes('service')
-    const error = isService ? phone.behaviour.serviceError : phone.behaviour.activityError
-    const answer = isService ? 'Starting service: Intent { }\n' : 'Starting: Intent { }\n'
-    if (error) return `${answer}Error: ${error}\n`
-    if (isService) phone.portal = extras(words)
-    return answer
+    const { activityError, serviceError, needsForeground } = phone.behaviour
+    if (!action.includes('service')) return started('Intent { }', activityError)
+    const given = extras(words)
+    const error = serviceError || (needsForeground && !given.foreground ? 'app is in background' : '')
+    if (!error) phone.portal = given
+    return started('service: Intent { }', error)
   },
 
   dumpsys: ({ behaviour, facts }, [service]) =>
@@ -52,6 +52,8 @@ const programs: Record<string, Program> = {
 
   monkey: () => 'Events injected: 1\n',
 }
+
+const started = (what: string, error: string) => `Starting: ${what}\n${error && `Error: ${error}\n`}`
 
 export function runProgram(phone: StandInPhone, [name = '', ...words]: string[], input: string): string {
   const program = Object.hasOwn(programs, name) ? programs[name] : undefined

@@ -80,7 +80,7 @@ export class PhoneServer {
 
 async function read(incoming: IncomingMessage): Promise<PhoneRequest> {
   const url = new URL(incoming.url!, 'http://phone')
-  const isText = /json|text/.test(incoming.headers['content-type'] ?? 'text')
+  const isText = /json|text/.test(incoming.headers['content-type'] ?? '')
   const text: Buffer[] = []
   let size = 0
   for await (const chunk of incoming as AsyncIterable<Buffer>) {

@@ -43,6 +43,8 @@ export interface PhoneBehaviour {
   /** How `am` answers when the activity or the portal service is started; empty when it succeeds. */
   activityError: string
   serviceError: string
+  /** The portal service starts in the foreground only. */
+  needsForeground: boolean
   /** The switch, "-V" or "-v", with which an install must be authorised; empty when any goes. */
   installSwitch: string
 }
@@ -61,6 +63,7 @@ export const normalBehaviour: PhoneBehaviour = {
   companionInstalled: true,
   activityError: '',
   serviceError: '',
+  needsForeground: false,
   installSwitch: '-V',
 }
 

@@ -83,6 +83,10 @@ declare module '@/platform/common/channels' {
     [ConnectionRendererEvent.GET_CONNECT_STATUS]: (status: ConnectStatus) => void
     /** Requested with `invoke`: answered when the phone is up, refused with the step's failure. */
     'deviceManager/startConnect': (bringUp: UsbBringUp) => void
+    /** Requested with `invoke`: installs a package, given by its path, on the phone with that adb serial. */
+    'deviceManager/startInstallPro': (serial: string, apk: string) => void
+    /** Requested with `invoke`: posts a file to an address and gives the answer's body. */
+    'deviceManager/uploadSimpleFile': (path: string, url: string) => string
     /** Has the adb server's version logged. */
     'deviceManager/adbVersion': () => void
     /** Requested with `invoke`: answered when the local server has been made anew. */

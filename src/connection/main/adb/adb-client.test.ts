@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { runCommand } from '@/platform/main/commands'
 import { startAdbServer, type StandInAdbServer } from '../../../../stand-ins/adb'
 import { startPhone, type StandInPhone } from '../../../../stand-ins/phone'
 import { AdbClient } from './adb-client'
@@ -47,7 +48,11 @@ describe.each(servers)('with $name', ({ isReal = false }) => {
   beforeAll(async () => {
     if (!isReal) server = await startAdbServer()
     port = server?.port ?? (await freePort())
-    adb = new AdbClient({ host: '127.0.0.1', port, program: 'adb' })
+    adb = new AdbClient({
+      host: '127.0.0.1',
+      port,
+      startServer: () => runCommand('adb', ['-P', String(port), 'start-server']),
+    })
     expect(await adb.version()).toBeGreaterThanOrEqual(39)
     phone = await startPhone()
     await phone.plugIn(port)

@@ -29,10 +29,7 @@ export class AdbClient {
 
   /** Ends the server, and completes when it has gone. */
   async kill() {
-    const socket = await this.#server.connectIfRunning().catch((error: NodeJS.ErrnoException) => {
-      if (error.code === 'ECONNREFUSED') return undefined
-      throw error
-    })
+    const socket = await this.#server.connectIfRunning()
     if (!socket) return
     const gone = new Promise((resolve) => socket.once('close', resolve))
     socket.write('0009host:kill')

@@ -1,14 +1,24 @@
-/** Reaches the adb server, and starts it from the program's own adb when nobody answers. */
+/** Reaches the adb server, and has it started when nobody answers. */
 import { connect, type Socket } from 'node:net'
-import { runCommand } from '@/platform/main/commands'
 import { FailError } from './fail-error'
 import { counted, readBytes, readCounted } from './read-bytes'
 
 export interface AdbServerSettings {
   host: string
   port: number
-  /** The adb program. */
-  program: string
+  /** Completes when a server answers on the port. */
+  startServer(): Promise<unknown>
+}
+
+/** Somebody may be ending the server at the very moment of a request; the next server can answer it. */
+const TRIES = 3
+const NOBODY_THERE = ['ECONNREFUSED', 'ECONNRESET']
+
+/** The server ended before it answered: what it was asked has not been done. */
+class NoAnswer extends Error {
+  constructor() {
+    super('The adb server has closed the connection')
+  }
 }
 
 export class AdbServerLink {
@@ -20,62 +30,61 @@ export class AdbServerLink {
   }
 
   /** A connection on which the server has agreed to the request. What the request gives can be read from it. */
-  async request(request: string): Promise<Socket> {
-    const socket = await this.connect()
-    try {
-      return await ask(socket, request)
-    } catch (error) {
-      socket.destroy()
-      throw error
-    }
+  request(request: string): Promise<Socket> {
+    return untilAnswered(async () => ask(await this.#connect(), request))
+  }
+
+  /** The text with which the server answers a request. */
+  text(request: string): Promise<string> {
+    return untilAnswered(async () => readAnswer(await ask(await this.#connect(), request)))
   }
 
   /** A connection to a service on the device. */
   async onDevice(serial: string, service: string): Promise<Socket> {
-    const socket = await this.request(`host:transport:${serial}`)
-    try {
-      return await ask(socket, service)
-    } catch (error) {
-      socket.destroy()
-      throw error
-    }
+    return ask(await this.request(`host:transport:${serial}`), service)
   }
 
-  /** The text with which the server answers a request. */
-  async text(request: string): Promise<string> {
-    return readAnswer(await this.request(request))
-  }
-
-  async connect(): Promise<Socket> {
-    try {
-      return await this.connectIfRunning()
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ECONNREFUSED') throw error
-    }
-    await this.#start()
-    return this.connectIfRunning()
-  }
-
-  connectIfRunning(): Promise<Socket> {
+  /** A connection to a server that is there; nothing where there is none. */
+  connectIfRunning(): Promise<Socket | undefined> {
     const { host, port } = this.#settings
     return new Promise((resolve, reject) => {
+      const failed = (error: NodeJS.ErrnoException) =>
+        NOBODY_THERE.includes(error.code ?? '') ? resolve(undefined) : reject(error)
       const socket = connect({ host, port }, () => {
-        socket.off('error', reject)
+        socket.off('error', failed)
         // A connection that breaks later ends: whoever reads from it sees that.
         socket.on('error', () => {})
         resolve(socket)
       })
-      socket.once('error', reject)
+      socket.once('error', failed)
     })
+  }
+
+  async #connect(): Promise<Socket> {
+    const socket = await this.connectIfRunning()
+    if (socket) return socket
+    await this.#start()
+    const started = await this.connectIfRunning()
+    if (!started) throw new NoAnswer()
+    return started
   }
 
   // Requests that come at the same time wait for one start.
   async #start() {
-    const { program, port } = this.#settings
-    this.#starting ??= runCommand(program, ['-P', String(port), 'start-server']).finally(() => {
+    this.#starting ??= this.#settings.startServer().finally(() => {
       this.#starting = undefined
     })
     await this.#starting
+  }
+}
+
+async function untilAnswered<T>(attempt: () => Promise<T>): Promise<T> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await attempt()
+    } catch (error) {
+      if (!(error instanceof NoAnswer) || tries === TRIES) throw error
+    }
   }
 }
 
@@ -85,16 +94,18 @@ async function ask(socket: Socket, request: string): Promise<Socket> {
   return socket
 }
 
+/** Closes the connection when the answer is another. */
 export async function expectOkay(socket: Socket) {
   const status = (await readBytes(socket, 4))?.toString()
   if (status === 'OKAY') return
-  if (status === 'FAIL') throw new FailError((await readCounted(socket)) ?? '')
-  throw new Error(status === undefined ? 'The adb server has closed the connection' : `Unexpected answer: ${status}`)
+  const reason = status === 'FAIL' ? await readCounted(socket) : undefined
+  socket.destroy()
+  throw reason === undefined ? new NoAnswer() : new FailError(reason)
 }
 
 export async function readAnswer(socket: Socket): Promise<string> {
   const text = await readCounted(socket)
   socket.destroy()
-  if (text === undefined) throw new Error('The adb server has closed the connection')
+  if (text === undefined) throw new NoAnswer()
   return text
 }

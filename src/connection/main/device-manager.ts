@@ -1,0 +1,245 @@
+/**
+ * The one owner of adb: knows which devices are attached by USB, tells the main window, and brings phones up for a
+ * connection. Whatever changes what is attached or brought up is a job in one queue.
+ */
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { findProcessPath } from '@/base/main/processes'
+import { appPaths } from '@/platform/main/app-paths'
+import type { PageHandle } from '@/platform/main/channels'
+import type { Args, ToPage } from '@/platform/common/channels'
+import { runCommand } from '@/platform/main/commands'
+import { isMac, isRealSystem } from '@/platform/main/facts'
+import type { AdbDeviceEntry } from '../common/device-record'
+import type { UsbBringUp } from '../common/main-channels'
+import { ConnectionRendererEvent } from '../common/page-channels'
+import { ConnectionConstants } from '../common/ports-and-versions'
+import { AdbClient } from './adb/adb-client'
+import type { DeviceTracker } from './adb/track-devices'
+import { bringUpPhone } from './bring-up'
+import { readFacts } from './device-facts'
+import { log } from './device-manager-log'
+import { JobQueue } from './job-queue'
+
+/** In ms. */
+export const TRACKING_TIMES = {
+  /** After the adb server has gone. */
+  again: 500,
+  /** Until a killed adb server has let go of the devices. */
+  afterKill: 5000,
+  /** A device that has just come needs a moment until it answers. */
+  refresh: 100,
+}
+
+const DEFAULT_ADB_PORT = 5037
+/** Older adb servers can't do what the bring-up needs. */
+const LOWEST_SERVER_VERSION = 39
+/** Each device has the four local ports from its base port on. */
+const PORT_STEP = 100
+
+export interface DeviceManagerSettings {
+  adbPort: number
+  startAdb(): Promise<unknown>
+  /** The base port of the first device. */
+  firstPort: number
+}
+
+export class DeviceManager {
+  static #instance: DeviceManager | undefined
+
+  /** The first call creates the manager and starts watching for devices. */
+  static getInstance(): DeviceManager {
+    if (!DeviceManager.#instance) {
+      const adbPort = Number(process.env.ANDROID_ADB_SERVER_PORT) || DEFAULT_ADB_PORT
+      DeviceManager.#instance = new DeviceManager({
+        adbPort,
+        startAdb: () => runCommand(ownAdb(), ['-P', String(adbPort), 'start-server']),
+        firstPort: ConnectionConstants.connectionServerPort,
+      })
+      void DeviceManager.#instance.startTracking()
+    }
+    return DeviceManager.#instance
+  }
+
+  readonly adb: AdbClient
+  /** Names of the packages with which the phone that was last found too old can be upgraded. */
+  updateFiles: string[] = []
+  readonly #firstPort: number
+  readonly #queue = new JobQueue()
+  /** Adb serial to base port. */
+  readonly #portMap = new Map<string, number>()
+  #devices: AdbDeviceEntry[] = []
+  #currentPort: number
+  #webContent: PageHandle | undefined
+  #tracker: DeviceTracker | undefined
+  #isRestarting = false
+
+  constructor({ adbPort, startAdb, firstPort }: DeviceManagerSettings) {
+    this.adb = new AdbClient({ host: '127.0.0.1', port: adbPort, startServer: startAdb })
+    this.#firstPort = firstPort
+    this.#currentPort = firstPort
+  }
+
+  /** Gives the main window's page, which every report goes to. */
+  setWebContent(page: PageHandle) {
+    this.#webContent = page
+  }
+
+  getWebContent = () => this.#webContent
+
+  report<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>) {
+    if (this.#webContent && !this.#webContent.isDestroyed()) this.#webContent.send(channel, ...args)
+  }
+
+  /** The devices of the last refresh. When there are none, the next caller may find those of a new one. */
+  getDevices(): AdbDeviceEntry[] {
+    if (!this.#devices.length) this.addUpdateJob(false)
+    return this.#devices
+  }
+
+  /** The first of the device's four local ports. */
+  getPort = (serial: string) => this.#portMap.get(serial) ?? this.#firstPort
+
+  /** The base port that was forwarded last. */
+  getCurrentPort = () => this.#currentPort
+  setCurrentPort(port: number) {
+    this.#currentPort = port
+  }
+
+  addUpdateJob(isReported = true) {
+    // A refresh that a restart has dropped is done anew when the devices come back.
+    this.#queue.add(() => this.#update(isReported)).catch(() => {})
+  }
+
+  /** Brings a phone up for a connection. Fails with the reason, also when a restart of adb comes first. */
+  startConnect(request: UsbBringUp): Promise<void> {
+    return this.addConnectJob(request)
+  }
+
+  addConnectJob(request: UsbBringUp): Promise<void> {
+    return this.#queue.add(() => bringUpPhone(this, request))
+  }
+
+  async startTracking() {
+    try {
+      const version = await this.adb.version()
+      if (version < LOWEST_SERVER_VERSION) await this.#replaceServer(version)
+      else await this.#track()
+    } catch (error) {
+      log('tracking could not be started: ', error)
+    }
+  }
+
+  /** Watches no longer: for tests, and for whoever ends the program. */
+  stopTracking() {
+    this.#tracker?.end()
+  }
+
+  /** Ends an adb server that has lost a device. Tracking begins anew by itself, and with it every attached device. */
+  async restart() {
+    if (this.#isRestarting) return
+    this.#isRestarting = true
+    this.report(ConnectionRendererEvent.UPDATE_DEVICE_LIST, [])
+    this.#devices = []
+    this.#queue.clear()
+    this.#portMap.clear()
+    this.updateFiles = []
+    try {
+      await this.adb.kill()
+      log('[restart] ADB kill successfully')
+    } catch (error) {
+      log('[restart] ADB kill failed: ', error)
+    }
+    this.#isRestarting = false
+  }
+
+  /** Makes sure that the running adb server is the program's own one, then watches it. */
+  async eqExecutablePath(): Promise<DeviceTracker> {
+    try {
+      const running = await findProcessPath('adb.exe')
+      const own = isMac() ? '' : `${ownAdb()}.exe`
+      if (running && running !== own) {
+        log(`another adb is running: ${running}, own: ${own}`)
+        await this.adb.kill()
+        await wait(TRACKING_TIMES.afterKill)
+        await this.adbVersion()
+      }
+    } catch (error) {
+      log('eqExecutablePath: ', error)
+    }
+    return this.#track()
+  }
+
+  async adbVersion() {
+    try {
+      log(`adb version ${await this.adb.version()}`)
+    } catch (error) {
+      log('adb version went wrong:', error)
+    }
+  }
+
+  // The program's own server starts with the next request.
+  async #replaceServer(version: number) {
+    log(`adb version too low and kill ... ${version}`)
+    try {
+      await this.adb.kill()
+      await wait(TRACKING_TIMES.afterKill)
+      await this.#track()
+    } catch (error) {
+      log('the old adb server could not be replaced: ', error)
+      await this.#track()
+    }
+  }
+
+  async #track(): Promise<DeviceTracker> {
+    this.#tracker?.end()
+    this.#tracker = await this.adb.trackDevices({
+      added: ({ id, type }) => {
+        this.#portMap.set(id, this.#generatePort())
+        if (type === 'device') this.addUpdateJob()
+      },
+      changed: () => this.addUpdateJob(),
+      removed: (id) => {
+        this.#portMap.delete(id)
+        this.addUpdateJob()
+      },
+      ended: () => log('Tracking stopped'),
+      failed: (error) => {
+        log('tracker error: ', error)
+        setTimeout(() => void this.startTracking(), TRACKING_TIMES.again)
+      },
+    })
+    return this.#tracker
+  }
+
+  #generatePort(): number {
+    const taken = new Set(this.#portMap.values())
+    let port = this.#firstPort
+    while (taken.has(port)) port += PORT_STEP
+    return port
+  }
+
+  async #update(isReported: boolean) {
+    await wait(TRACKING_TIMES.refresh)
+    this.#devices = []
+    try {
+      const attached = await this.adb.listDevices()
+      this.#devices = attached.filter(({ type }) => type === 'device')
+    } catch (error) {
+      return log('update listDevices went wrong:', error)
+    }
+    await Promise.all(this.#devices.map((device) => this.#readFacts(device)))
+    if (isReported) this.report(ConnectionRendererEvent.UPDATE_DEVICE_LIST, this.getDevices())
+  }
+
+  async #readFacts(device: AdbDeviceEntry) {
+    try {
+      Object.assign(device, readFacts(await this.adb.getProperties(device.id)))
+    } catch (error) {
+      log('getProperties went wrong:', error)
+    }
+  }
+}
+
+/** The adb that is installed with the program, without the ending that Windows adds; on Linux the system's own. */
+const ownAdb = () => (isRealSystem() ? join(appPaths.resources, 'adb', 'adb') : 'adb')

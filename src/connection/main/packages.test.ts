@@ -1,0 +1,71 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { StandInPhone } from '../../../stand-ins/phone'
+import { startInstallPro, uploadSimpleFile } from './packages'
+import { TestCables } from './test-cables'
+import { getBluetoothAddress, getIPAddress, hasScreenLocked } from './usb-questions'
+
+const folder = mkdtempSync(join(tmpdir(), 'packages-'))
+const apk = join(folder, 'app.apk')
+let cables: TestCables
+let phone: StandInPhone
+
+beforeAll(async () => {
+  writeFileSync(apk, Buffer.alloc(100_000, 'apk'))
+  cables = await TestCables.lay()
+  phone = await cables.phone('A')
+  await phone.plugIn(cables.server.port)
+  await vi.waitFor(() => expect(cables.listed()).toHaveLength(1))
+})
+afterAll(async () => {
+  await cables.clear()
+  rmSync(folder, { recursive: true })
+})
+
+const installs = () => phone.commands.filter(([, action]) => action === 'install').map((words) => words[3]!.slice(0, 2))
+
+test.each([
+  { brand: 'quor', takes: '-V', tried: ['-V'] },
+  { brand: 'quor', takes: '-v', tried: ['-V', '-v'] },
+  { brand: 'other', takes: '', tried: ['/d'] },
+])('a phone of $brand that takes "$takes" is given its package', async ({ brand, takes, tried }) => {
+  phone.commands.length = 0
+  phone.installed.length = 0
+  phone.behaviour.installSwitch = takes
+  phone.facts.properties['ro.product.brand'] = brand
+  await startInstallPro(cables.manager, 'A', apk)
+  expect(installs()).toEqual(tried)
+  expect(phone.installed).toEqual([100_000])
+})
+
+test('a refused package is tried no third time, and without authorisation no second', async () => {
+  phone.commands.length = 0
+  phone.behaviour.installSwitch = '-x'
+  phone.facts.properties['ro.product.brand'] = 'other'
+  await expect(startInstallPro(cables.manager, 'A', apk)).rejects.toThrow('INSTALL_FAILED')
+  phone.facts.properties['ro.product.brand'] = 'quor'
+  await expect(startInstallPro(cables.manager, 'A', apk)).rejects.toThrow('INSTALL_FAILED')
+  expect(installs()).toEqual(['/d', '-V', '-v'])
+})
+
+test('a file is posted whole', async () => {
+  await phone.joinNetwork()
+  const url = `http://127.0.0.1:${phone.port}`
+  expect(await uploadSimpleFile(apk, `${url}/upload/install-apk`)).toContain('0000')
+  expect(phone.requests.at(-1)).toMatchObject({ body: { size: 100_000 } })
+  await expect(uploadSimpleFile(apk, `${url}/nowhere`)).rejects.toThrow('uploadSimpleFile response failed')
+})
+
+test('the phone tells what the window asks, and a missing one counts as locked', async () => {
+  const { manager } = cables
+  const text = (output: Uint8Array | 'error') => (output === 'error' ? output : Buffer.from(output).toString().trim())
+  expect(await hasScreenLocked(manager, 'A')).toBe(false)
+  expect(text(await getBluetoothAddress(manager, 'A'))).toBe('address: 02:00:00:00:00:01')
+  expect(text(await getIPAddress(manager, 'A'))).toContain('inet 127.0.0.1/24')
+  phone.behaviour.screenLocked = true
+  expect(await hasScreenLocked(manager, 'A')).toBe(true)
+  expect(await hasScreenLocked(manager, 'B')).toBe(true)
+  expect(await getIPAddress(manager, 'B')).toBe('error')
+})
