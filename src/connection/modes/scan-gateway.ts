@@ -6,7 +6,7 @@ import { Storage } from '@/base/common/storage'
 import { settings } from '@/base/common/settings'
 import { t } from '@/base/texts'
 import { ApiConfig } from '@/data/api-config'
-import { rsaEncrypt } from '../gateway-cipher'
+import { encryptForGateway } from '../gateway-cipher'
 import { logFrom } from '../log'
 import { surroundings } from '../surroundings'
 import { ConnectionStrategy } from './connection-strategy'
@@ -54,7 +54,7 @@ export const gatewayUrl = () => ApiConfig.getInstance().currentRuntimeConfig.gat
 
 /** This computer's id, which only the gateway can read. */
 const pid = () =>
-  rsaEncrypt(Storage.getItem<string>('deviceId') || ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
+  encryptForGateway(Storage.getItem<string>('deviceId') || ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
 
 async function ask<Data>(path: string, request: RequestInit): Promise<GatewayReply<Data>> {
   const response = await fetch(gatewayUrl() + path, request)
