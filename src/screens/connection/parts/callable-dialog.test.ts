@@ -4,12 +4,15 @@ import { ConnectConfirm } from './connect-confirm'
 
 afterEach(() => ConnectConfirm.close())
 
+/** The dialog's view is fetched with its first call. */
+const FIRST_SHOWN_MS = 5000
+
 const shownText = () => document.querySelector('.message-box')?.textContent ?? ''
 const button = (text: string) =>
   vi.waitFor(() => {
     const buttons = [...document.querySelectorAll('.message-box button')]
     return buttons.find(({ textContent }) => textContent.trim() === text) ?? expect.fail(`no ${text} in ${shownText()}`)
-  })
+  }, FIRST_SHOWN_MS)
 const settled = (call: Promise<unknown>) => {
   const seen = vi.fn()
   call.then(seen, seen)

@@ -2,14 +2,14 @@
  * `ConnectConfirm`: asks or tells the user something about a connection. `await ConnectConfirm.confirm(title)` goes on
  * when the user confirms, and fails with "cancel" or "close".
  */
-import { h, type VNode } from 'vue'
+import { defineAsyncComponent, type h, type VNode } from 'vue'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { CallableDialog, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
-import View from './ConnectConfirm.vue'
 
 type Wanted = Partial<DialogOptions>
 
+const View = defineAsyncComponent(() => import('./ConnectConfirm.vue'))
 const dialog = new CallableDialog(View, defaultOptions)
 
 export const ConnectConfirm = Object.assign((wanted: Wanted | string, answer?: Answer) => dialog.open(wanted, answer), {

@@ -2,6 +2,7 @@
  * `ScreenDeviceSelect`: the program mirrors two devices at most. When the user connects a further one, this dialog asks
  * whether it comes beside the connected one or in the place of which, and sees to that.
  */
+import { defineAsyncComponent } from 'vue'
 import { ConnectButtonType } from '@/base/common/app-vocabulary'
 import { t } from '@/base/texts'
 import type { AdbDeviceEntry } from '@/connection/common/device-record'
@@ -19,7 +20,6 @@ import { samePhoneToUsb } from '@/connection/receivers/switch-to-usb'
 import { useCommonStore } from '@/state/common-store'
 import { CallableDialog, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
 import { disconnectAndWait } from './replace-device'
-import View from './ScreenDeviceSelect.vue'
 
 /** What the user wants to connect; nothing when a phone is to scan the QR code. */
 type Wanted =
@@ -37,6 +37,7 @@ export type SelectDialog = CallableDialog<SelectOptions>
 
 const NO_ADDRESS = 'empty ip'
 
+const View = defineAsyncComponent(() => import('./ScreenDeviceSelect.vue'))
 const dialog: SelectDialog = new CallableDialog(View, { ...defaultOptions, wanted: {}, connected: [] })
 const log = (message: string) => logFrom('ScreenDeviceSelect')(message)
 
