@@ -1,9 +1,11 @@
 /** `ToolsManager`: asks the maker's tools program to open a web page, or to repair the system services. */
 import type { ChildProcess } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
 import { startProgram } from '@/platform/main/commands'
+import { openOutside } from '@/platform/main/desktop'
 import { isMac } from '@/platform/main/facts'
 
 /** There is none for macOS. */
@@ -24,8 +26,10 @@ export class ToolsManager {
     commonLog(`tools path is: ${this.executePath}`)
   }
 
+  /** Where the tools program isn't installed, the system opens the page itself. */
   openBrower({ url }: { url: string }) {
-    this.run(url, 'toast err: ')
+    if (!isMac() && existsSync(this.executePath)) this.run(url, 'toast err: ')
+    else openOutside(url)
   }
 
   repairService() {
