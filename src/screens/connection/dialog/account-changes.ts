@@ -83,17 +83,18 @@ function disconnectAccountDevices() {
   logoutDisconnectNotify.executeDisconnect()
 }
 
-/** Takes over what the lists now say of the shown devices. */
+/** Takes over what the lists now say of the shown devices that were found in them. */
 function refreshShownDevices() {
   const { bleDevices, localNetworkDevices } = useCommonStore()
   for (const { device } of shownDevices()) {
-    const { connectFlag, ble, wlan } = device
-    if (connectFlag === CONNECT_MODE.BLE) device.ble = deepCopy(bleDevices.find(({ id }) => id === ble?.id) ?? ble)
-    else if (connectFlag === CONNECT_MODE.WLAN) {
-      device.wlan = deepCopy(localNetworkDevices.find(({ deviceId }) => deviceId === wlan?.deviceId) ?? wlan)
-    } else continue
-    device.isOpenIdSame = (device.ble ?? device.wlan)?.isOpenIdSame
-    ConnectionStore.setCurrentShowDevice(device.deviceType, device)
+    const { ble, wlan, deviceType } = device
+    const entry = ble
+      ? bleDevices.find(({ id }) => id === ble.id)
+      : wlan && localNetworkDevices.find(({ deviceId }) => deviceId === wlan.deviceId)
+    if (!entry) continue
+    device[ble ? 'ble' : 'wlan'] = deepCopy(entry)
+    device.isOpenIdSame = entry.isOpenIdSame
+    ConnectionStore.setCurrentShowDevice(deviceType, device)
   }
 }
 
