@@ -1,0 +1,85 @@
+/**
+ * Starts the whole program among stand-ins for phones, the local connect service and the account's servers, and uses the
+ * main window as its user does.
+ */
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import os from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { startCloud } from '../stand-ins/cloud'
+import { CONNECT_SERVICE_PORT, MTP_SERVICE_PORT, startConnectService } from '../stand-ins/connect-service'
+import { describePhone } from '../stand-ins/connect-service/phones-in-reach'
+import { CONNECTION_PORT, startPhone, type PhoneOptions, type StandInPhone } from '../stand-ins/phone'
+import { Program, until } from './program'
+
+const ACCOUNT = 'ann'
+
+/** Each phone needs the usual port, so each has an address of its own. */
+const HOSTS = ['127.0.0.1', '127.0.0.2', '127.0.0.3']
+
+export interface Surroundings {
+  /** Somebody is signed in. */
+  signedIn?: boolean
+  stored?: Record<string, unknown>
+}
+
+export async function startAmongStandIns({ signedIn = false, stored }: Surroundings = {}) {
+  const phones: StandInPhone[] = []
+  const service = await startConnectService({
+    ports: [CONNECT_SERVICE_PORT, MTP_SERVICE_PORT],
+    search: async () => phones.map(describePhone),
+    lookEvery: 100,
+  })
+  const cloud = await startCloud()
+  const userInfo = { openId: ACCOUNT, token: 'stand-in-token', quor_account_cookie_pexo_openid: ACCOUNT }
+  // Nothing is connected but by the test.
+  const store = { currentLanguage: 'en_US', LoginDevice: false, ...(signedIn && { userInfo }), ...stored }
+  const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
+  mkdirSync(join(data, 'halvorn'))
+  writeFileSync(join(data, 'halvorn', 'store.json'), JSON.stringify(store))
+  const program = await Program.start({ data, env: { TOLVANE_CLOUD_STAND_IN: cloud.url } })
+  const { page } = program
+
+  return {
+    program,
+    page,
+    service,
+    cloud,
+
+    /** A phone or tablet comes into reach; one of the account when somebody is signed in. */
+    async bringPhone(facts: PhoneOptions['facts'] = {}): Promise<StandInPhone> {
+      const phone = await startPhone({ host: HOSTS[phones.length], port: CONNECTION_PORT, facts })
+      phone.facts.baseInfo.phoneBleId = `${phones.length + 1}-of-the-test`
+      if (signedIn) Object.assign(phone.facts.baseInfo, { isLogin: true, openid: ACCOUNT, quorAccount: ACCOUNT })
+      phones.push(phone)
+      return phone
+    },
+
+    click: (text: string, within = '') => page.locator(`${within} :is(button, a, label)::-p-text(${text})`).click(),
+
+    async stop() {
+      await program.stop()
+      service.stop()
+      await Promise.all([cloud.stop(), ...phones.map((phone) => phone.close())])
+    },
+  }
+}
+
+export type World = Awaited<ReturnType<typeof startAmongStandIns>>
+
+/** What can be read of the page's elements, each trimmed and with single spaces. */
+export const textsOf = (page: Page, selector: string) =>
+  page.$$eval(selector, (found) =>
+    found
+      .filter((element) => element.checkVisibility({ visibilityProperty: true }))
+      .map((element) => (element as unknown as { innerText: string }).innerText.replaceAll(/\s+/g, ' ').trim()),
+  )
+
+/** Waits for these very texts. */
+export async function shows(page: Page, selector: string, texts: string[]) {
+  let seen: string[] = []
+  const isThere = async () => (seen = await textsOf(page, selector)).join('|') === texts.join('|')
+  await until(isThere, `"${texts.join('|')}" in ${selector}`).catch((error: Error) => {
+    throw new Error(`${error.message}; there was "${seen.join('|')}"`)
+  })
+}
