@@ -3,7 +3,7 @@ import { computed } from 'vue'
 import type { DeviceRecord } from '@/connection/common/device-record'
 import { DeviceType } from '@/connection/common/vocabulary'
 import { deviceWord } from '@/connection/failure-prompts'
-import { PageCommonInfoMixin } from '../page-info'
+import { PageCommonInfoMixin } from '../../page-info'
 
 export interface AttemptPageData {
   device?: DeviceRecord
