@@ -8,7 +8,7 @@ import { $confirm, type ConfirmRequest } from '@/ui-kit/dialogs/confirm'
 import { REPLACE_TIMES } from '../parts/replace-device'
 import { connectAttached, connectFound } from './connect-found'
 
-Object.assign(REPLACE_TIMES, { leaving: 5 })
+Object.assign(REPLACE_TIMES, { leaving: 50 })
 
 let ground: Ground
 /** What the user is asked, and answers. */
