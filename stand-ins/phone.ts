@@ -19,7 +19,8 @@ export const CONNECTION_PORT = 21380
 export const MIRROR_PORT = 10381
 /** Of the computer. */
 const LOCAL_SERVER_PORT = 19199
-const PORT_TRIES = 50
+/** How often, every 50 ms, a phone tries to get its ports back from the adb server. */
+const PORT_TRIES = 10
 
 export interface PhoneOptions {
   /** The phone's address; 127.0.0.1 when absent. Further phones may take 127.0.0.2 and so on. */
@@ -141,9 +142,9 @@ export class StandInPhone {
       try {
         return await this.joinNetwork()
       } catch {
-        // The adb server still has one of the ports.
+        // The adb server still has them, perhaps for good: another phone at the cable may have been given them.
         this.leaveNetwork()
-        await wait(100)
+        await wait(50)
       }
     }
   }

@@ -16,7 +16,7 @@ export function answerConnectionQuestions() {
   on('deviceManager/adbVersion', () => DeviceManager.getInstance().adbVersion())
   answerLookup('deviceManager/port', (_page, serial) => DeviceManager.getInstance().getPort(serial))
   answerAboutComputer(ConnectionMainUtil.getInstance())
-  answerAboutHistory(HistoryPhoneManager.getInstance())
+  answerAboutHistory(() => HistoryPhoneManager.getInstance())
 }
 
 function answerAboutComputer(computer: ConnectionMainUtil) {
@@ -33,15 +33,16 @@ function answerAboutComputer(computer: ConnectionMainUtil) {
   )
 }
 
-function answerAboutHistory(history: HistoryPhoneManager) {
-  answerLookup('history/isHistoryDeviceEmpty', () => history.isHistoryDeviceEmpty())
-  answerLookup('history/isPhoneExistInHistory', (_page, id, mode) => history.isPhoneExistInHistory(id, mode))
-  answerLookup('history/allHistoryPhones', () => history.getAllHistoryPhones())
-  answerLookup('history/haveAutoConnectDevice', (_page, type) => history.haveAutoConnectDevice(type))
-  answerLookup('history/autoConnectDevice', (_page, type) => history.getAutoConnectDevice(type))
-  answerLookup('history/lastConnectDevice', (_page, type) => history.getLastConnectDevice(type))
-  answerLookup('history/lastConnectDeviceType', () => history.getLastConnectDeviceType())
+/** The store is opened with the first question. */
+function answerAboutHistory(history: () => HistoryPhoneManager) {
+  answerLookup('history/isHistoryDeviceEmpty', () => history().isHistoryDeviceEmpty())
+  answerLookup('history/isPhoneExistInHistory', (_page, id, mode) => history().isPhoneExistInHistory(id, mode))
+  answerLookup('history/allHistoryPhones', () => history().getAllHistoryPhones())
+  answerLookup('history/haveAutoConnectDevice', (_page, type) => history().haveAutoConnectDevice(type))
+  answerLookup('history/autoConnectDevice', (_page, type) => history().getAutoConnectDevice(type))
+  answerLookup('history/lastConnectDevice', (_page, type) => history().getLastConnectDevice(type))
+  answerLookup('history/lastConnectDeviceType', () => history().getLastConnectDeviceType())
   answerLookup('history/setLastConnectDevice', (_page, record, keepsType) =>
-    history.setLastConnectDevice(record, keepsType),
+    history().setLastConnectDevice(record, keepsType),
   )
 }

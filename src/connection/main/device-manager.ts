@@ -9,7 +9,7 @@ import { appPaths } from '@/platform/main/app-paths'
 import type { PageHandle } from '@/platform/main/channels'
 import type { Args, ToPage } from '@/platform/common/channels'
 import { runCommand } from '@/platform/main/commands'
-import { isMac, isRealSystem } from '@/platform/main/facts'
+import { isMac } from '@/platform/main/facts'
 import type { AdbDeviceEntry } from '../common/device-record'
 import type { UsbBringUp } from '../common/main-channels'
 import { ConnectionRendererEvent } from '../common/page-channels'
@@ -241,5 +241,5 @@ export class DeviceManager {
   }
 }
 
-/** The adb that is installed with the program, without the ending that Windows adds; on Linux the system's own. */
-const ownAdb = () => (isRealSystem() ? join(appPaths.resources, 'adb', 'adb') : 'adb')
+/** The adb that is installed with the program, without the ending that Windows adds. */
+const ownAdb = () => join(appPaths.resources, 'adb', 'adb')

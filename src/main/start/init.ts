@@ -8,6 +8,7 @@ import { getCountryCodeByOsLocaleSet } from '@/base/main/region'
 import { getSysVersion } from '@/base/main/system-version'
 import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
+import { answerConnectionQuestions } from '@/connection/main/answer-pages'
 import { shareSwitchHost } from '@/data/main/api-config'
 import { removeUnfinished } from '@/base/main/complete-file'
 import { databasesAtRest } from '@/data/main/database-thread'
@@ -88,6 +89,7 @@ export async function onReady() {
   initBridgeListener()
   offerOperations()
   answerPages()
+  answerConnectionQuestions()
   relayToNotificationWindows()
   reportPowerEvents()
   onWindowMounted()
