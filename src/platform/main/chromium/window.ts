@@ -71,6 +71,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   private browserWindow: Promise<number> | undefined
   private opening: Promise<void> | undefined
   private coverHtml: string | undefined
+  private coverScriptId = ''
 
   constructor(
     readonly id: number,
@@ -102,8 +103,10 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       if (type === 'beforeunload') this.answerClose()
     })
     await this.page.attach(session)
-    if (this.coverHtml)
-      await session.send('Page.addScriptToEvaluateOnNewDocument', { source: coverScript(this.coverHtml) })
+    if (this.coverHtml) {
+      const source = coverScript(this.coverHtml)
+      this.coverScriptId = (await session.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
+    }
     const { pipe } = this.context
     this.browserWindow = pipe.browser.send('Browser.getWindowForTarget', { targetId }).then(({ windowId }) => windowId)
     if (!this.shown) this.tellState('minimized')
@@ -274,9 +277,11 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   }
 
   uncover() {
-    this.session
-      ?.send('Runtime.evaluate', { expression: `document.getElementById('${COVER_ID}')?.remove()` })
-      .catch(() => {})
+    const expression = `document.getElementById('${COVER_ID}')?.remove()`
+    this.session?.send('Runtime.evaluate', { expression }).catch(() => {})
+    // A page that the user loads anew comes without it.
+    const identifier = this.coverScriptId
+    this.session?.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }).catch(() => {})
   }
 
   close() {
