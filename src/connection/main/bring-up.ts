@@ -22,7 +22,7 @@ export const BRING_UP_TIMES = {
   beforeVersion: 1000,
 }
 
-export const COMPANION = 'com.quor.tessfin'
+const COMPANION = 'com.quor.tessfin'
 const COMPANION_INTENT = {
   action: 'quor.intent.action.TESSFIN_INTENT',
   /** Starts a new task. */

@@ -56,6 +56,16 @@ test('an adb server that is too old is replaced, and one that was killed is foun
   expect(manager.getPort('A')).toBe(cables.firstPort)
 })
 
+test('an adb server of another program gives way to the own one', async () => {
+  cables = await TestCables.lay()
+  onTestFinished(answerCommand('powershell', 'Path : C:\\other\\adb.exe\r\n'))
+  await cables.manager.eqExecutablePath()
+  expect(cables.server.kills).toBe(1)
+  const phone = await cables.phone('A')
+  await phone.plugIn(cables.server.port)
+  await vi.waitFor(() => expect(serials()).toEqual(['A']))
+})
+
 test('a phone is brought up with names that are no more than names', async () => {
   onTestFinished(answerCommand('cmd', `it's $(reboot) 📱"\r\n`))
   await ConnectionMainUtil.getInstance().queryHostName()

@@ -1,4 +1,4 @@
-/** Runs one job at a time, in the order in which they came. */
+/** The device manager's jobs: one at a time, in the order in which they came. */
 
 interface Job {
   run(): Promise<void>
@@ -14,7 +14,7 @@ export class JobQueue {
     return new Promise((resolve, reject) => {
       this.#waiting.push({
         run: () => run().then(resolve, reject),
-        dropped: () => reject(new Error(DROPPED)),
+        dropped: () => reject(new Error('adb restarted')),
       })
       void this.#runAll()
     })
@@ -32,5 +32,3 @@ export class JobQueue {
     this.#isRunning = false
   }
 }
-
-export const DROPPED = 'adb restarted'

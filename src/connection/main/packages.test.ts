@@ -3,9 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { StandInPhone } from '../../../stand-ins/phone'
-import { startInstallPro, uploadSimpleFile } from './packages'
+import { ConnectionRendererEvent } from '../common/page-channels'
+import { startInstall, startInstallPro, uploadSimpleFile } from './packages'
 import { TestCables } from './test-cables'
-import { getBluetoothAddress, getIPAddress, hasScreenLocked } from './usb-questions'
+import { getBluetoothAddress, getIPAddress, hasScreenLocked, startObserver } from './usb-questions'
 
 const folder = mkdtempSync(join(tmpdir(), 'packages-'))
 const apk = join(folder, 'app.apk')
@@ -50,6 +51,12 @@ test('a refused package is tried no third time, and without authorisation no sec
   expect(installs()).toEqual(['/d', '-V', '-v'])
 })
 
+test('the package that comes with the program is missed, and the window hears of it', async () => {
+  phone.facts.properties['ro.product.brand'] = 'other'
+  await expect(startInstall(cables.manager, 'A')).rejects.toThrow('ENOENT')
+  expect(cables.told.at(-1)).toEqual([ConnectionRendererEvent.CONNECT_BURIED_POINT, -11001])
+})
+
 test('a file is posted whole', async () => {
   await phone.joinNetwork()
   const url = `http://127.0.0.1:${phone.port}`
@@ -68,4 +75,6 @@ test('the phone tells what the window asks, and a missing one counts as locked',
   expect(await hasScreenLocked(manager, 'A')).toBe(true)
   expect(await hasScreenLocked(manager, 'B')).toBe(true)
   expect(await getIPAddress(manager, 'B')).toBe('error')
+  await startObserver(manager, { id: 'A', type: 'phone' })
+  await vi.waitFor(() => expect(phone.commands.slice(-2).map(([program]) => program)).toEqual(['monkey', 'am']))
 })

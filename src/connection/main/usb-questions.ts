@@ -27,9 +27,9 @@ export const getIPAddress = (manager: DeviceManager, serial: string) =>
   askDevice(manager, serial, 'ip -f inet addr show wlan0|grep inet')
 
 /** Opens the companion's earlier edition and has it look out for this computer. */
-export async function startObserver({ adb }: DeviceManager, { id }: AdbDeviceEntry) {
-  await adb.readAll(await adb.shell(id, 'monkey -p com.quor.brolane -c android.intent.category.LAUNCHER 1'))
-  void adb.shell(id, 'am broadcast -a quor.intent.action.startObserver --include-stopped-packages')
+export async function startObserver(manager: DeviceManager, { id }: AdbDeviceEntry) {
+  await askDevice(manager, id, 'monkey -p com.quor.brolane -c android.intent.category.LAUNCHER 1')
+  void askDevice(manager, id, 'am broadcast -a quor.intent.action.startObserver --include-stopped-packages')
 }
 
 export function answerUsbQuestions() {

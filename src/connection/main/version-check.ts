@@ -68,7 +68,8 @@ async function post(port: number, { token, connectionId }: Attempt): Promise<{ s
   try {
     const response = await fetch(`http://127.0.0.1:${port}/version`, {
       method: 'POST',
-      headers: { token, 'content-type': 'application/json' },
+      // A kept connection would outlive the forward that it goes through.
+      headers: { token, 'content-type': 'application/json', connection: 'close' },
       body: JSON.stringify({
         version: '2.0.0',
         brolaneVersionCode: ConnectionConstants.UPGRADE.BROLANE_MIN_VERSION,

@@ -57,7 +57,7 @@ export class AdbClient {
     // The point at the end tells "not installed" from a phone that left before it could answer.
     const output = await this.#run(serial, `pm path ${shellWord(name)} 2>/dev/null; echo .`)
     if (!output.trimEnd().endsWith('.')) throw new Error('The phone has not answered')
-    return output.startsWith('package:')
+    return /^package:/m.test(output)
   }
 
   async install(serial: string, { apk, args = [] }: AdbInstall) {
