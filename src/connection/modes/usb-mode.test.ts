@@ -14,7 +14,7 @@ import { mainProcess, shownPage, startGround, tellPage, type Ground } from './te
 import { USB_TIMES, UsbMode } from './usb-mode'
 import { LocalNetWorkMode } from './wlan-mode'
 
-Object.assign(USB_TIMES, { reconnecting: 5 })
+Object.assign(USB_TIMES, { reconnecting: 5, returning: 5 })
 Object.assign(SCAN_TO_USB_TIMES, { leaving: 5 })
 const toast = vi.fn()
 surroundConnection({ showErrorToast: toast })
@@ -62,6 +62,17 @@ test('brings the phone up and connects it through its forwarded port', async () 
   })
   expect(connected()).toMatchObject([{ connectFlag: CONNECT_MODE.USB, adb_serial_id: ENTRY.id, ip: '127.0.0.1' }])
   expect(phone.requests.at(-1)!.token).toBe(bringUp.mock.calls[0]![0].token)
+})
+
+test('comes back when its connection broke with the cable in, and not when it was ended', async () => {
+  await usb.usb_connect_device(ENTRY)
+  phone.drop()
+  await vi.waitFor(() => expect(bringUp).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(phone.sockets.size).toBe(1))
+
+  phone.send('close')
+  await new Promise((resolve) => setTimeout(resolve, 60))
+  expect(bringUp).toHaveBeenCalledTimes(2)
 })
 
 test('a locked phone, or an attempt under way, keeps the cable from connecting', async () => {

@@ -4,7 +4,7 @@
  */
 import { isWeb } from '@/base/common/build'
 import { NOTIFICATION_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
-import { eventBus } from '@/base/event-bus'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { deepCopy } from '@/base/deep-copy'
 import { invoke, lookUp, on, send } from '@/platform/channels'
@@ -29,6 +29,8 @@ import { getBluetoothAddressByADB, hasScreenLocked, isTheGivenIpTheSameWithADB }
 /** In ms. */
 export const USB_TIMES = {
   reconnecting: 1000,
+  /** After a connection broke: what ended it may begin another one. */
+  returning: 2000,
 }
 
 const THIS_COMPUTER = '127.0.0.1'
@@ -69,9 +71,11 @@ export class UsbMode {
   /** Brings the phone up over adb and connects it. It shows its failures itself. */
   async usb_connect_device(entry: AdbDeviceEntry, _connected?: MobileDevice | null, count = 1, isSilent = false) {
     log('usb_connect_device', `[start-connect-begintime]$${entry.id} count: ${count}`)
-    if (await hasScreenLocked(entry.id)) {
-      return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
-    }
+    await this.#connectUnlocked(entry, await hasScreenLocked(entry.id), isSilent)
+  }
+
+  async #connectUnlocked(entry: AdbDeviceEntry, isLocked: boolean, isSilent = false) {
+    if (isLocked) return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
     if (isWeb || isBusy('usb_connect_device')) return
     const record = readyRecord(entry, THIS_COMPUTER)
     const signal = beginAttempt({ record, isSilenceConnect: isSilent })
@@ -97,8 +101,20 @@ export class UsbMode {
 
   async reconnectUSB(entry: AdbDeviceEntry, connected?: MobileDevice | null) {
     await new Promise((resolve) => setTimeout(resolve, USB_TIMES.reconnecting))
+    if (MobileDeviceManager.getAllDevices().some(({ device }) => device.adb_serial_id === entry.id)) return
     if (this.isDeivceInAdbDeviceList(entry.id)) return this.usb_connect_device(entry, connected, 2)
     logFrom('usb-mode', 'reconnectUSB')('reconnect not found device')
+  }
+
+  /**
+   * Connects a device again whose connection broke though its cable is in, as when the computer slept. Nothing happens
+   * when it has come back in another way.
+   */
+  async returnDevice({ adb_serial_id = '', mobileDeviceId }: DeviceRecord) {
+    const attached = this.getAdbDeviceById(adb_serial_id)
+    if (!attached) return
+    const isLocked = await hasScreenLocked(attached.id)
+    if (!MobileDeviceManager.getMobileDeviceById(mobileDeviceId)) await this.#connectUnlocked(attached, isLocked)
   }
 
   /** The connect service looks for a phone at the cable that adb doesn't see. */
@@ -259,6 +275,12 @@ function showBringUpFailure(failure: unknown, record: ReadyRecord, isSilent: boo
 export function closePromptOfService() {
   quorSeverHttpRequest('closeUSBConnectPopup').catch((error) => log('closeUSBConnectPopup', errorText(error)))
 }
+
+eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
+  const isBroken = left.lastSuccessTime && !left.haveSendCloseFalg
+  if (left.connectFlag !== CONNECT_MODE.USB || !isBroken) return
+  setTimeout(() => void UsbMode.getInstance().returnDevice(left), USB_TIMES.returning)
+})
 
 declare module '@/base/event-bus' {
   interface BusEvents {

@@ -17,6 +17,7 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { DEVICE_TIMES } from '../mobile-device'
 import { FOUND_DEVICE_TIMES } from '../modes/found-device'
+import { USB_TIMES } from '../modes/usb-mode'
 import { CONNECT_TIMES } from '../websocket-manager'
 import { receiveConnectionRequests } from './receive-connection-requests'
 import { SWITCH_TIMES } from './switch-to-usb'
@@ -151,6 +152,7 @@ export function startPage() {
   Object.assign(CONNECT_TIMES, { versionPause: 5 })
   Object.assign(FOUND_DEVICE_TIMES, { replacing: 10 })
   Object.assign(SWITCH_TIMES, { leaving: 5, coming: 5 })
+  Object.assign(USB_TIMES, { reconnecting: 5, returning: 20 })
   joinMainProcess()
   receiveConnectionRequests()
 }
