@@ -86,7 +86,8 @@ export function QrcodeConnectMixin(view: QrcodeView) {
   /** Phones call the local server after scanning. It is made anew once when it doesn't answer; then it goes without. */
   async function checkServer(fromRestart = false): Promise<void> {
     codeInfo.localServerEnable = false
-    if (isWeb) return
+    // A browser has no server of its own: the code alone leads phones to it.
+    if (isWeb) return connectByScanCode()
     try {
       await strategy.checkServerStatus()
     } catch (error) {
