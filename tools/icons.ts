@@ -12,12 +12,7 @@ export async function drawIcons(folder: string) {
   mkdirSync(folder, { recursive: true })
   writeFileSync(`${folder}/logo.ico`, ico(await Promise.all(ICO_SIZES.map(draw))))
   writeFileSync(`${folder}/snoretoast.png`, await draw(128))
-  // macOS colours the menu bar's icons itself and takes only the outline.
-  const outline = await sharp(await draw(36))
-    .greyscale()
-    .png()
-    .toBuffer()
-  writeFileSync(`${folder}/macIconTemplate@2x.png`, outline)
+  writeFileSync(`${folder}/macIconTemplate@2x.png`, await drawOutline(36))
 }
 
 /** macOS colours the menu bar's icons itself: it takes the shape without its ground. */
