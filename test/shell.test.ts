@@ -49,7 +49,10 @@ test('a switch of the language turns all texts and the direction, without a relo
   await page.evaluate('globalThis.isSamePage = true')
 
   await told('TEST_SWICTH_LANG', 'ar_EG')
-  await until(async () => (await shownText('.message-box__title')) === 'عند إغلاق اللوحة الرئيسية', 'the Arabic question')
+  await until(
+    async () => (await shownText('.message-box__title')) === 'عند إغلاق اللوحة الرئيسية',
+    'the Arabic question',
+  )
   expect(await closeButtonAt()).toBe(0)
   await until(async () => (await program.shown('tray', 'tooltip')) !== undefined, 'the tray icon')
   expect(await program.shown('tray', 'menu', 1, 'label')).toBe('إغلاق التطبيق')

@@ -7,7 +7,8 @@ import type { ReportRow } from '@/base/common/service-bridge'
 import { databaseFolder } from '@/data/main/sqlite-database'
 import { BuriedPointDao } from './report-queue'
 
-const COLUMNS = '_id INTEGER PRIMARY KEY, eventID TEXT NOT NULL, value TEXT, createTime INTEGER, pType INTEGER, status INTEGER'
+const COLUMNS =
+  '_id INTEGER PRIMARY KEY, eventID TEXT NOT NULL, value TEXT, createTime INTEGER, pType INTEGER, status INTEGER'
 
 let queue: BuriedPointDao
 let file: string
