@@ -4,7 +4,6 @@
  * page starts, calls and stops them with packets on the channel `APP_PROCESS_COMMUNICATION`.
  */
 import type { WebSocket } from 'ws'
-import { commonLog } from '@/base/common/log'
 import {
   APPIPCMsgType,
   AppProcessMsgType,
@@ -26,6 +25,7 @@ import {
   XDFSServerProcessMain,
 } from './launchers/helper-programs'
 import { KeyboardMouseCoordinationMain } from './launchers/relay'
+import { limitedLog } from './limited-log'
 
 /** Between module name and `appHashId` in a helper's address. */
 const SEPARATOR = '$-$'
@@ -51,7 +51,8 @@ const KILLED_AT_QUIT = [
 ]
 const KNOWN_MODULES = new Set<string>(Object.values(AppProcessName))
 
-const log = (text: string) => commonLog(`[ApplicationMananger] ${text}`)
+const write = limitedLog()
+const log = (text: string) => write(`[ApplicationMananger] ${text}`)
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 
 interface Registration {

@@ -12,6 +12,7 @@ import { LOCAL_SERVER_PORT } from '../registration'
 import { readBody } from './body'
 import { isAllowed, isFromThisComputer } from './callers'
 import { NOT_FOUND, RES_CODE, type RequestRecord } from './reply'
+import { logRequest } from './request-log'
 import { FREQUENT_PATHS, routeHttp, routeWebsocket } from './router'
 
 const PORT_RETRY_MS = 10_000
@@ -109,11 +110,11 @@ function recordOf({ url = '', method = '' }: IncomingMessage, paramsStr = ''): R
 
 function logRefusal({ url, headers, socket }: IncomingMessage) {
   const { host, origin } = headers
-  commonLog(`[server]refused: ${JSON.stringify({ url, host, origin, peer: socket.remoteAddress })}`)
+  logRequest(`[server]refused: ${JSON.stringify({ url, host, origin, peer: socket.remoteAddress })}`)
 }
 
 async function ListenToRequest(request: IncomingMessage, response: ServerResponse) {
-  request.on('error', (error) => commonLog(`[ListenToRequest][req-error] error: ${error}`))
+  request.on('error', (error) => logRequest(`[ListenToRequest][req-error] error: ${error}`))
   const pathname = pathOf(request.url ?? '')
   if (!isAllowed(request, pathname)) {
     logRefusal(request)
@@ -127,10 +128,10 @@ async function ListenToRequest(request: IncomingMessage, response: ServerRespons
     const status = !isText && result.code === RES_CODE.NOT_FOUND ? 404 : 200
     answer(response, status, body, isText ? 'text/plain' : 'application/json')
     if (!FREQUENT_PATHS.has(pathname)) {
-      commonLog(`[HttpServer][ListenToRequest][req-end](${pathname}) res content: ${body}`)
+      logRequest(`[HttpServer][ListenToRequest][req-end](${pathname}) res content: ${body}`)
     }
   } catch (error) {
-    commonLog(`[ListenToRequest][req-end] error: ${error}`)
+    logRequest(`[ListenToRequest][req-end] error: ${error}`)
     answer(response, 500, String(error), 'text/plain', true)
   }
 }
@@ -145,20 +146,20 @@ function answer(response: ServerResponse, status: number, body: string, type: st
 
 const websockets = new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: MAX_FRAME_BYTES })
 websockets.on('wsClientError', (_error, socket) => {
-  commonLog('[server]upgrade not webSocket')
+  logRequest('[server]upgrade not webSocket')
   socket.end(NOT_A_WEBSOCKET)
 })
 
 function ServerUpgradeHandler(request: IncomingMessage, socket: Duplex, head: Buffer) {
-  commonLog(`[server]upgrade url: ${request.url}`)
-  socket.on('error', (error) => commonLog(`[server]upgrade error: ${error}`))
+  logRequest(`[server]upgrade url: ${request.url}`)
+  socket.on('error', (error) => logRequest(`[server]upgrade error: ${error}`))
   if (!isAllowed(request)) {
     logRefusal(request)
     return void socket.end(REFUSED)
   }
   websockets.handleUpgrade(request, socket, head, (connection) => {
     // Broken frames end in this event; without a listener they would end the program.
-    connection.on('error', (error) => commonLog(`[server]websocket error: ${error}`))
+    connection.on('error', (error) => logRequest(`[server]websocket error: ${error}`))
     routeWebsocket(recordOf(request), connection)
   })
 }

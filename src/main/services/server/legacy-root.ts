@@ -1,18 +1,16 @@
 /** The route "/": messages of older local services, in the local framing. Each is answered with plain text. */
-import { commonLog } from '@/base/common/log'
 import { frame, IsJson, readFrame } from '@/connection/common/local-framing'
 import { ConnectionRendererEvent, type ConnectionRequest } from '@/connection/common/page-channels'
 import { mainPage } from '../main-window'
-
-const MAX_LOGGED_BODY = 2000
+import { logRequest } from './request-log'
 
 export function oldHandler(body: string): string {
-  commonLog(`[httpserver][ondata] server get raw data:${body.slice(0, MAX_LOGGED_BODY)}`)
+  logRequest(`[httpserver][ondata] server get raw data:${body}`)
   const payload = readFrame(body)
   const message = IsJson(payload) ? JSON.parse(payload) : undefined
   switch (message?.event) {
     case 'checkCurrentPhone':
-      commonLog('[httpserver][ondata] event is : checkCurrentPhone')
+      logRequest('[httpserver][ondata] event is : checkCurrentPhone')
       return ''
     case 'nfcConection':
       return HandleNfcConnectEvent(message.args)
@@ -27,7 +25,7 @@ export function oldHandler(body: string): string {
 function HandleNfcConnectEvent(args: unknown): string {
   if (!args) return ''
   if (!Array.isArray(args) || args.length < 7) {
-    commonLog('[HandleNfcConnectEvent] arg array length < 7 from the quorService:')
+    logRequest('[HandleNfcConnectEvent] arg array length < 7 from the quorService:')
     return ''
   }
   const [host, name, connectFlag, deviceId, connSeq, isAutoConnect, account = '', deviceType = '', isOpenIdSame] = args
@@ -43,7 +41,7 @@ function HandleNfcConnectEvent(args: unknown): string {
     deviceType,
     isOpenIdSame: isOpenIdSame === '1',
   }
-  commonLog(`[HandleNfcConnectEvent] ${JSON.stringify(request)}`)
+  logRequest(`[HandleNfcConnectEvent] ${JSON.stringify(request)}`)
   mainPage()?.send(ConnectionRendererEvent.ON_CONNECT_REQEUST, request)
   return frame('0')
 }

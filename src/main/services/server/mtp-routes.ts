@@ -1,11 +1,11 @@
 /** Routes that the local MTP service calls: what it knows of phones that were plugged in. */
-import { commonLog } from '@/base/common/log'
 import { readFrameRaw, readFrameSplit } from '@/connection/common/local-framing'
 import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT } from '@/connection/common/page-channels'
 import type { AdbDeviceEntry } from '@/connection/common/device-record'
 import { raiseMainWindow } from '../main-window'
 import { thePage } from './page-answers'
 import { done, type HttpHandler } from './reply'
+import { logRequest } from './request-log'
 
 type Device = AdbDeviceEntry & { deviceModel?: string }
 
@@ -13,7 +13,7 @@ type Device = AdbDeviceEntry & { deviceModel?: string }
 function readMessage(route: string, body: string): { event: string; device: Device } {
   const { event, args } = parseFrame(body)
   const device = JSON.parse(args)
-  commonLog(`[RequestHandlers][${route}]  event: ${event}, device: ${JSON.stringify(device)}`)
+  logRequest(`[RequestHandlers][${route}]  event: ${event}, device: ${JSON.stringify(device)}`)
   return { event, device }
 }
 

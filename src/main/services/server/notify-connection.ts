@@ -1,16 +1,16 @@
 /** The route "/notifyConnection": a phone has scanned the QR code and tells where it can be reached. */
 import type { IncomingMessage } from 'node:http'
-import { commonLog } from '@/base/common/log'
 import { ConnectionRendererEvent } from '@/connection/common/page-channels'
 import { ping } from './ping'
 import { thePage } from './page-answers'
 import { parseParams } from './query'
 import { done, Refusal, RES_CODE, type Reply, type RequestRecord } from './reply'
+import { asText, logRequest } from './request-log'
 
-const log = (text: string) => commonLog(`[RequestHandlers][notifyConnection] ${text}`)
+const log = (text: string) => logRequest(`[RequestHandlers][notifyConnection] ${text}`)
 
 export async function notifyConnection(params: RequestRecord, { socket }: IncomingMessage): Promise<Reply> {
-  log(`params: ${JSON.stringify(params)}`)
+  log(`params: ${asText(params)}`)
   const query = parseParams(params.queryStr)
   const phoneIp = query.phoneIp ? query.phoneIp.split(';').filter(Boolean) : [lastIPv4(socket.remoteAddress)]
   const [address = ''] = phoneIp

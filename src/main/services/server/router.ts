@@ -1,46 +1,44 @@
 /** Finds the handler for each request and each new websocket of the local server. */
 import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
-import { commonLog } from '@/base/common/log'
 import { ApplicationMananger } from '../helper-hub'
 import { parseParams } from './query'
 import { NOT_FOUND, RES_CODE, type Reply, type RequestRecord } from './reply'
+import { asText, logRequest } from './request-log'
 import { httpRequestHandlers } from './routes'
 
 /** Device lists, which come so often that they would fill the log. */
 export const FREQUENT_PATHS = new Set(['/queryAll', '/SSDPQueryAll'])
 
 const NORMAL_CLOSE = 1000
-const MAX_LOGGED_BODY = 2000
 
-function logRequest(type: 'http' | 'webSocket', params: RequestRecord) {
+function logArrival(type: 'http' | 'webSocket', params: RequestRecord) {
   if (FREQUENT_PATHS.has(params.pathname)) return
-  const shown = JSON.stringify({ ...params, paramsStr: params.paramsStr.slice(0, MAX_LOGGED_BODY) })
-  commonLog(`[server-19199][router] requestType: ${type}, params: ${shown}, ws: ${type === 'webSocket'}`)
+  logRequest(`[server-19199][router] requestType: ${type}, params: ${asText(params)}, ws: ${type === 'webSocket'}`)
 }
 
 export async function routeHttp(params: RequestRecord, request: IncomingMessage): Promise<Reply | string> {
-  logRequest('http', params)
+  logArrival('http', params)
   const handler = httpRequestHandlers.get(params.pathname)
   if (!handler) {
-    commonLog(`[server-19199][router] ${params.pathname} err: 404 Not Found`)
+    logRequest(`[server-19199][router] ${params.pathname} err: 404 Not Found`)
     return NOT_FOUND
   }
   try {
     return await handler(params, request)
   } catch (error) {
-    commonLog(`[server-19199][router] http handler err: ${error}`)
+    logRequest(`[server-19199][router] http handler err: ${error}`)
     return { code: RES_CODE.FAILED, data: error }
   }
 }
 
 export function routeWebsocket(params: RequestRecord, connection: WebSocket) {
-  logRequest('webSocket', params)
+  logArrival('webSocket', params)
   try {
     if (params.pathname === '/') wsRootRoute(params, connection)
     else applicationManangerHandle(params, connection)
   } catch (error) {
-    commonLog(`[server-19199][router] webSocket handler err: ${error}`)
+    logRequest(`[server-19199][router] webSocket handler err: ${error}`)
     if (params.pathname !== '/') connection.close(NORMAL_CLOSE, '404 not found')
   }
 }
@@ -54,7 +52,7 @@ export function onMirrorChannel(take: (connection: WebSocket) => void) {
 
 function wsRootRoute({ queryStr }: RequestRecord, connection: WebSocket) {
   const query = parseParams(queryStr)
-  commonLog(`[RequestHandlers][wsRootRoute] queryParams: ${JSON.stringify(query)}`)
+  logRequest(`[RequestHandlers][wsRootRoute] queryParams: ${JSON.stringify(query)}`)
   if (query.source === 'quorScreen') takeMirrorChannel?.(connection)
 }
 
@@ -62,10 +60,10 @@ function wsRootRoute({ queryStr }: RequestRecord, connection: WebSocket) {
 function applicationManangerHandle({ pathname, queryStr }: RequestRecord, connection: WebSocket) {
   const moduleName = pathname.slice(1).toUpperCase()
   const query = parseParams(queryStr)
-  commonLog(
+  logRequest(
     `[RequestHandlers][applicationManangerHandle] moduleName = ${moduleName} queryParams: ${JSON.stringify(query)}`,
   )
   if (query.hashId) return ApplicationMananger.getInstance().addWs(query.hashId, connection, moduleName)
-  commonLog('[applicationManangerHandle] websocket 404 not found')
+  logRequest('[applicationManangerHandle] websocket 404 not found')
   connection.close(NORMAL_CLOSE, '404 not found')
 }

@@ -2,7 +2,6 @@
  * The routes of the local server: what the maker's local services, native programs and the phone tell this program and
  * ask of it. Most pass a message on to the main window's page.
  */
-import { commonLog } from '@/base/common/log'
 import { getAppVersion } from '@/base/common/build'
 import { TEST_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
@@ -22,6 +21,7 @@ import { notifyConnection } from './notify-connection'
 import { answerOn, askConnectStatus, thePage } from './page-answers'
 import { parseParams } from './query'
 import { done, Refusal, RES_CODE, type HttpHandler } from './reply'
+import { asText, logRequest } from './request-log'
 
 export enum PATHNAME_LIST {
   rootRoute = '/',
@@ -53,7 +53,7 @@ export enum PATHNAME_LIST {
 const CONNECT_MS = 30_000
 const USB_INFO_MS = 5000
 
-const log = (route: string, text: string) => commonLog(`[RequestHandlers][${route}] ${text}`)
+const log = (route: string, text: string) => logRequest(`[RequestHandlers][${route}] ${text}`)
 
 type Handlers = Record<keyof typeof PATHNAME_LIST, HttpHandler>
 
@@ -64,7 +64,7 @@ const handlers: Handlers = {
   rootRoute: ({ paramsStr }) => oldHandler(paramsStr),
 
   checkServerStatus(params) {
-    log('checkServerStatus', `params: ${JSON.stringify(params)}`)
+    log('checkServerStatus', `params: ${asText(params)}`)
     return done()
   },
 
@@ -85,13 +85,13 @@ const handlers: Handlers = {
   },
 
   async isConnectBusy(params) {
-    log('isConnectBusy', `params: ${JSON.stringify(params)}`)
+    log('isConnectBusy', `params: ${asText(params)}`)
     return done(await askConnectStatus(parseParams(params.queryStr).deviceType))
   },
 
   /** A phone was held to the computer's NFC tag. */
   async nfcConection(params) {
-    log('nfcConection', `params: ${JSON.stringify(params)}`)
+    log('nfcConection', `params: ${asText(params)}`)
     const phone = JSON.parse(params.paramsStr)
     const status = await askConnectStatus(phone.deviceType)
     if (status.isConnectBusy) throw new Refusal(RES_CODE.CONNECT_BUSY, 'connect busy')
