@@ -1,7 +1,8 @@
 /**
  * Who may use the local server. It listens on all interfaces, since a phone calls it after scanning the QR code; all
  * else is for programs of this computer and for the program's own pages. A web site in the user's browser also calls
- * from this computer: its `Origin` gives it away, or, when its own host name points here, the `Host`.
+ * from this computer: its `Origin` gives it away, or, when its own host name points here, the `Host`. For a picture or
+ * a link the browser sends no `Origin`, but says that another site asks.
  */
 import type { IncomingMessage } from 'node:http'
 import { isIP } from 'node:net'
@@ -20,8 +21,9 @@ export function isFromThisComputer({ socket }: IncomingMessage): boolean {
 
 /** For a websocket, `pathname` stays away: none is open to the network. */
 export function isAllowed(request: IncomingMessage, pathname = ''): boolean {
-  const { host, origin } = request.headers
+  const { host, origin, 'sec-fetch-site': site } = request.headers
   if (!isLocalName(host)) return false
+  if (origin === undefined && (site === 'cross-site' || site === 'same-site')) return false
   if (origin !== undefined && origin !== OWN_ORIGIN && origin !== `http://${host}`) return false
   return isFromThisComputer(request) || OPEN_TO_NETWORK.has(pathname)
 }

@@ -211,6 +211,8 @@ describe('callers', () => {
     [{ host: '127.0.0.1:19199', origin: 'http://127.0.0.1:19199' }, 200],
     [{ origin: 'https://site.example' }, 404],
     [{ origin: 'null' }, 404],
+    [{ 'sec-fetch-site': 'cross-site' }, 404],
+    [{ 'sec-fetch-site': 'none' }, 200],
   ])('%j gets %d', async (headers, status) => {
     expect(await statusOf(headers)).toBe(status)
     const socket = new WebSocket(`ws://127.0.0.1:${port}/`, { headers: headers as Record<string, string> })
