@@ -7,7 +7,7 @@ import { startProgram } from '@/platform/main/commands'
 import { isMac } from '@/platform/main/facts'
 import { TOOLS_PROGRAM } from './tools-manager'
 
-/** Opens a document with the program that the system has for it. */
+/** Opens a document with the program that the system has for it. It stays open when this program ends. */
 export async function recallOfficeSoft(filePath: string): Promise<{ msg: 'success' }> {
   const folder = appPaths.exeDir
   if (!isMac()) {
@@ -15,7 +15,7 @@ export async function recallOfficeSoft(filePath: string): Promise<{ msg: 'succes
     commonLog(`-----打开文件状态命令:${folder}\\${TOOLS_PROGRAM} ${filePath}`)
   }
   const opener = isMac() ? 'open' : join(folder, TOOLS_PROGRAM)
-  const code = await exitCode(startProgram(opener, [filePath], { stdio: 'ignore' }))
+  const code = await exitCode(startProgram(opener, [filePath], { stdio: 'ignore', detached: true }))
   if (code !== 0) throw new Error(`file open error code:${code}`)
   return { msg: 'success' }
 }

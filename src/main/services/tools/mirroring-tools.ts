@@ -22,7 +22,7 @@ export function startTamberlin() {
     const isNeeded = code === NEEDS_TAMBERLIN
     commonLog(`[Tamberlin reset and code]:${code} and isClose: ${isNeeded}`, 'error')
     if (!isNeeded) return
-    const repair = startProgram(join(cwd, 'Tamberlin.exe'), [], { cwd, stdio: 'ignore' })
+    const repair = startProgram(join(cwd, 'Tamberlin.exe'), [], { cwd, stdio: 'ignore', detached: true })
     repair.on('error', (error) => commonLog(`Tamberlin reset error: ${error}`))
   })
 }

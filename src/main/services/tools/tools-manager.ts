@@ -37,7 +37,8 @@ export class ToolsManager {
   }
 
   private run(argument: string, failure: string) {
-    this.ToolsProcessSpawn = startProgram(this.executePath, [argument], { stdio: 'ignore' })
+    // A repair that has begun is finished also when this program ends meanwhile.
+    this.ToolsProcessSpawn = startProgram(this.executePath, [argument], { stdio: 'ignore', detached: true })
     this.ToolsProcessSpawn.on('error', (error) => commonLog(failure + error))
   }
 }
