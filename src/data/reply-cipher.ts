@@ -10,8 +10,13 @@ export function decipherRepliesWith(other: ReplyCipher) {
   cipher = other
 }
 
-/** The reply itself when it isn't enciphered. */
+/** The reply itself when it isn't enciphered, or can't be opened. */
 export function decipherReply(body: unknown): unknown {
   const sealed = (body as { wbq_response?: string } | null)?.wbq_response
-  return sealed && cipher ? JSON.parse(cipher.decrypt(sealed).data) : body
+  if (!sealed || !cipher) return body
+  try {
+    return JSON.parse(cipher.decrypt(sealed).data)
+  } catch {
+    return body
+  }
 }

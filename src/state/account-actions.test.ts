@@ -46,6 +46,15 @@ test.each([
   await expect(useCommonStore().GET_USER_DETAIL_INFO()).rejects.toThrow(message)
 })
 
+test('a damaged reply that holds the account reaches no log line', async () => {
+  const log = { info: vi.fn(), error: vi.fn() }
+  vi.stubGlobal('_log', log)
+  vi.spyOn(accountApi, 'reloadUserInfo').mockRejectedValue('{"code":0,"data":{"token":"t1"')
+  await useCommonStore().GET_USER_INFO()
+  expect(log.info).toHaveBeenLastCalledWith('catch GET_USER_INFO error:the reply is damaged')
+  vi.unstubAllGlobals()
+})
+
 test('an offline start shows the account that the database knows with a token', async () => {
   const row = { nickName: 'Ann', smallAvatar: '', openId: 'o1', token: '', phone: '1' }
   const read = vi.spyOn(accountApi, 'getUserDetailByPC').mockResolvedValue(row)

@@ -119,8 +119,10 @@ export function accountActions(state: CommonState) {
 
   async function PC_CLEAR_USER() {
     Storage.removeItem('userInfo')
-    if (!isWeb) await accountApi.deleteUserInfo(deepCopy(state.userInfo))
+    const user = deepCopy(state.userInfo)
+    // At once: the database may be locked for seconds.
     state.userInfo = {}
+    if (!isWeb) await accountApi.deleteUserInfo(user)
   }
 
   /** The web build's login is over: back to the web site. */

@@ -77,5 +77,7 @@ export const isLoginOver = (failure: unknown) => failureText(failure).includes('
 /** For the log. A server call fails with a text, or with the whole reply, whose data is nobody's business. */
 export function failureText(failure: unknown): string {
   if (failure instanceof Error) return failure.message
-  return typeof failure === 'string' ? failure : JSON.stringify(failure, ['code', 'msg'])
+  if (typeof failure !== 'string') return JSON.stringify(failure, ['code', 'msg'])
+  // A damaged reply is a text as well.
+  return /[<{"]/.test(failure) ? 'the reply is damaged' : failure
 }

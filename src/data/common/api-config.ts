@@ -1,8 +1,8 @@
 /**
  * Which servers this process talks to: the environment that the switch file names, with the account, gateway and
  * free-transfer addresses rewritten for the user's country and server room. Pages and main process each have an
- * instance of their own (`data/api-config.ts`, `data/main/api-config.ts`). The addresses are fixed with their first use:
- * a changed country or switch file counts from the next start.
+ * instance of their own (`data/api-config.ts`, `data/main/api-config.ts`). The addresses are fixed when it is made: a
+ * changed country or switch file counts from the next start.
  */
 import { serverRoomOf, SpecialURLCountryCode, serverRoomMap } from '@/base/common/server-rooms'
 import { settings } from '@/base/common/settings'
@@ -39,15 +39,12 @@ export class ServerConfig {
   readonly specialCountryCodeList: string[] = Object.values(SpecialURLCountryCode)
   /** This is the overseas build; for the domestic one no address is rewritten. */
   readonly isEx = true
+  readonly currentRuntimeConfig: RuntimeConfig
   readonly #source: ConfigSource
-  #config?: RuntimeConfig
 
   constructor(source: ConfigSource) {
     this.#source = source
-  }
-
-  get currentRuntimeConfig(): RuntimeConfig {
-    return (this.#config ??= this.init())
+    this.currentRuntimeConfig = this.init()
   }
 
   init(): RuntimeConfig {

@@ -19,6 +19,7 @@ export class ApiConfig extends ServerConfig {
   }
 }
 
+/** Made when this is loaded, before the computer's country is looked up: the one of the last run counts. */
 const instance = new ApiConfig({ switchHost: readSwitchHost })
 
 export default instance

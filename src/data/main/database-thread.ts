@@ -9,7 +9,6 @@ interface Waiting {
   reject: (failure: Error) => void
 }
 
-const REST_LIMIT_MS = 5000
 const REST_PAUSE_MS = 5
 
 const waiting = new Map<number, Waiting>()
@@ -27,10 +26,9 @@ export function askDatabase<T>(request: DatabaseRequest): Promise<T> {
   })
 }
 
-/** Waits until every statement has landed, or the limit is over. For the program's end. */
-export async function databasesAtRest(limit = REST_LIMIT_MS) {
-  const deadline = Date.now() + limit
-  while (waiting.size && Date.now() < deadline) await wait(REST_PAUSE_MS)
+/** Waits until every statement has landed. For the program's end. */
+export async function databasesAtRest() {
+  while (waiting.size) await wait(REST_PAUSE_MS)
 }
 
 function startThread(): Worker {

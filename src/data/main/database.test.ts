@@ -81,15 +81,17 @@ test("no other caller's statement comes into a transaction, and a failure undoes
 test('a transaction within another undoes its own part only', async () => {
   await database.transaction(async () => {
     await insert('outer')
+    let late: Promise<unknown> | undefined
     const inner = database.transaction(async () => {
       await insert('inner')
-      await insert('inner')
+      late = wait(20).then(() => insert('begun within, done after'))
       throw new Error('inner')
     })
     await inner.catch(() => {})
     await insert('after')
+    await late
   })
-  expect(await values()).toEqual(['outer', 'after'])
+  expect(await values()).toEqual(['outer', 'after', 'begun within, done after'])
 })
 
 test('after SQLite itself has ended a transaction, its later statements are refused', async () => {

@@ -13,6 +13,7 @@ type Statement = Omit<DatabaseRequest, 'file' | 'busyTimeout' | 'inTransaction'>
 interface Transaction {
   queue: JobQueue
   isOpen: boolean
+  outer?: Transaction
 }
 
 const BUSY_TIMEOUT_MS = 60_000
@@ -74,7 +75,7 @@ export class Database {
 
     return (outer?.queue ?? this.#queue)(async () => {
       await this.#ask({ action: 'run', sql: begin }, !!outer)
-      const transaction: Transaction = { queue: jobQueue(), isOpen: true }
+      const transaction: Transaction = { queue: jobQueue(), isOpen: true, outer }
       // After the statements that the work started without waiting for them.
       const end = (sql: string) => {
         transaction.isOpen = false
@@ -97,10 +98,11 @@ export class Database {
     return (transaction?.queue ?? this.#queue)(() => this.#ask<T>(request, !!transaction))
   }
 
-  /** The transaction that the caller runs in, if any. */
+  /** The innermost transaction that the caller runs in and that hasn't ended, if any. */
   #openTransaction(): Transaction | undefined {
-    const transaction = this.#transaction.getStore()
-    return transaction?.isOpen ? transaction : undefined
+    let transaction = this.#transaction.getStore()
+    while (transaction && !transaction.isOpen) transaction = transaction.outer
+    return transaction
   }
 
   #ask<T>(request: Statement, inTransaction: boolean): Promise<T> {

@@ -43,12 +43,14 @@ export { onSecondStart } from './second-start'
 const TRAY_AFTER_MS = 200
 const LATER_MS = 300
 const LIVE_SOFTWARE_POLL_MS = 60_000
+/** How long the program's end waits for a write that another program's lock holds up. */
+const LOCKED_DATABASE_MS = 5000
 
 /** What doesn't need a window. The browser is starting meanwhile. */
 export function init(switches: StartSwitches) {
   void removeLeftovers()
   registerCrashReporter()
-  app.beforeEnd(() => databasesAtRest())
+  app.beforeEnd(databasesAtRest, LOCKED_DATABASE_MS)
   getDeviceId()
   Storage.setItem('bootStartTime', Date.now())
   __log.info(`commandLine:${JSON.stringify(switches)}`)

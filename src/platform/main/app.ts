@@ -15,14 +15,14 @@ interface AppEvents {
   'second-start': [args: string[]]
 }
 
-/** How long the last writes of logs and settings may take before the program ends without them. */
-const LAST_WRITES_MS = 2000
+/** How long a last write, such as that of the logs, may take before the program ends without it. */
+const LAST_WRITE_MS = 2000
 
 class App extends EventEmitter<AppEvents> {
   private isQuitting = false
   private isEnding = false
   private startsAgain = false
-  private readonly lastWrites: (() => unknown)[] = []
+  private readonly lastWrites: (() => Promise<unknown>)[] = []
   private endShell = () => {}
 
   /** The shell says how it is ended. */
@@ -31,8 +31,8 @@ class App extends EventEmitter<AppEvents> {
   }
 
   /** Work that is still done when the program ends, such as writing the last log lines. */
-  beforeEnd(write: () => unknown) {
-    this.lastWrites.push(write)
+  beforeEnd(write: () => unknown, limit = LAST_WRITE_MS) {
+    this.lastWrites.push(() => Promise.race([write(), new Promise((resolve) => setTimeout(resolve, limit))]))
   }
 
   /** Asks listeners and windows, each of which may hold the quit back. */
@@ -88,8 +88,7 @@ class App extends EventEmitter<AppEvents> {
   private async leave(code: number): Promise<never> {
     this.endShell()
     killStartedPrograms()
-    const written = Promise.allSettled(this.lastWrites.map(async (write) => write()))
-    await Promise.race([written, new Promise((resolve) => setTimeout(resolve, LAST_WRITES_MS))])
+    await Promise.allSettled(this.lastWrites.map(async (write) => write()))
     if (this.startsAgain) {
       const [program, ...args] = process.argv
       spawn(program!, [...process.execArgv, ...args], { detached: true, stdio: 'ignore' }).unref()

@@ -39,6 +39,8 @@ export async function startPageWork() {
   else {
     reportStart()
     keepExitMode()
+    // Not waited for: the database may be locked for seconds.
+    void useCommonStore().INIT_ACCOUNT_SETUP_INFO()
     await initUserInfo()
     readLoginItem()
     commonLog(`current user isOldUserByeVersion:${isOldUserByeVersion()}`)
