@@ -59,40 +59,47 @@ test('a switch of the language turns all texts and the direction, without a relo
   expect(await page.evaluate('globalThis.isSamePage')).toBe(true)
 })
 
-/**
- * Queues work that ends when the page's `finish` is called, and quits the program from the tray. No screen queues any
- * yet, so the test finds the page's own queue among its code.
- */
-async function quitDuringWork(detail: object) {
-  await program.page.evaluate(`(async () => {
+/** Queues work that ends when the page's `finish` is called. No screen queues any yet, so the test finds the page's own queue. */
+const addWork = (detail: object) =>
+  program.page.evaluate(`(async () => {
     const parts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'))
     const members = await Promise.all(parts.map(async ({ name }) => Object.values(await import(name))))
     const tasks = members.flat().find((member) => member?.stopAllTask)
     const task = () => new Promise((resolve) => (globalThis.finish = resolve))
     globalThis.work = tasks.enqueue({ name: 'save', task, ...${JSON.stringify(detail)} })
   })()`)
+
+async function quit() {
   await until(() => program.shown('tray'), 'the tray icon')
   await program.shown('tray', 'menu', 1, 'click')
 }
 
-test('a running task holds the quit back, and its end lets the program go', async () => {
+test('running tasks hold the quit back one after the other, and their end lets the program go', async () => {
   program = await Program.start()
-  await quitDuringWork({ desc: 'Saving the note' })
+  await addWork({ desc: 'Saving the note' })
+  await program.page.evaluate('void work.start()')
+  await program.page.evaluate('globalThis.finishNote = finish')
+  await addWork({ type: 'confim_dialog' })
+  await quit()
   await until(async () => (await shownText('.busy')) === 'Saving the note', 'the notice')
   expect(program.child.exitCode).toBeNull()
-  await program.page.evaluate('void work.start(), finish()')
+  await program.page.evaluate('finishNote()')
+  await until(async () => (await shownText('.message-box__title')) === QUIT_QUESTION, 'the question')
+  await click('Exit without saving')
   expect(await program.exited).toBe(0)
 })
 
 test('the user can call a quit off, or have the work finished first', async () => {
   program = await Program.start()
-  await quitDuringWork({ type: 'confim_dialog' })
+  await addWork({ type: 'confim_dialog' })
+  await quit()
   await until(async () => (await shownText('.message-box__title')) === QUIT_QUESTION, 'the question')
   await click('Cancel')
   await until(async () => (await shownText('.message-box__title')) === '', 'the end of the question')
   expect(program.child.exitCode).toBeNull()
 
-  await quitDuringWork({ type: 'confim_dialog', title: 'The picture is not saved' })
+  await addWork({ type: 'confim_dialog', title: 'The picture is not saved' })
+  await quit()
   await until(async () => (await shownText('.message-box__title')) === 'The picture is not saved', 'the next question')
   await click('Save and exit')
   await until(() => program.page.evaluate('typeof finish === "function"'), 'the work')
