@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Storage } from '@/base/common/storage'
 import { ConnectBuryingPoint } from './attempt-record'
 import { CONNECT_STEPS } from './common/connect-steps'
 import { CONNECT_MODE } from './common/vocabulary'
@@ -38,6 +39,16 @@ test('reports an attempt once, with its steps in the letter of its type', async 
     firewall: '',
   })
   expect(report().duration).toMatch(/^\d+$/)
+})
+
+test('an attempt ends even when its report can not be made', async () => {
+  record.initData()
+  record.setConnectType(CONNECT_MODE.USB)
+  vi.spyOn(Storage, 'getItem').mockImplementationOnce(() => {
+    throw new Error('no answer')
+  })
+  await expect(record.sendBuryingPoint({ connect_result: '1' })).rejects.toThrow('no answer')
+  expect(record.getConnectType()).toBe('')
 })
 
 test.each([

@@ -47,6 +47,7 @@ const noAttempt = () => ({
   marketName: '',
 })
 
+type Attempt = ReturnType<typeof noAttempt>
 type Report = Record<string, string | number | undefined>
 const flag = (value: boolean) => (value ? '1' : '0')
 
@@ -120,18 +121,18 @@ export class ConnectBuryingPoint {
 
   /** Ends the running attempt and reports it. The next one may start while the report still gathers its facts. */
   async sendBuryingPoint(extra: Report) {
-    if (!this.#attempt.connectType) return
-    const report = this.#report(extra)
+    const attempt = this.#attempt
+    if (!attempt.connectType) return
     this.initData()
+    const report = this.#report(attempt, extra)
     await addAdapterFacts(report)
     await addSystemStatus(report)
     logFrom('ConnectBuryingPoint')(JSON.stringify(report))
     sendTask({ eventId: CONNECT_DATA_ANALYTICS_SINGLE_EVENT.PC_CONNECT_RESULT, params: report })
   }
 
-  #report(extra: Report): Report {
-    const attempt = this.#attempt
-    const steps = this.getConnectSteps()
+  #report(attempt: Attempt, extra: Report): Report {
+    const steps = attempt.connectSteps.join('_')
     const report: Report = {
       connection_id: attempt.connectId,
       connection_type: REPORTED_MODES[attempt.connectType] ?? attempt.connectType,

@@ -3,7 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { programFacts } from '@/base/program'
 import { lookUp, send } from '@/platform/channels'
 import type { ComputerFacts } from './common/main-channels'
-import { logFrom } from './log'
+import { errorText, logFrom } from './log'
 
 let pcName = ''
 
@@ -37,9 +37,14 @@ export const OsUtil = {
     if (!isWeb) send('computer/queryHostName')
   },
 
+  /** The name that was last fetched when the main process can't tell it: no connection may fail for want of a name. */
   getHostName(): string {
     if (isWeb) return ''
-    pcName = logged('getHostName', lookUp('computer/hostName') ?? '')
+    try {
+      pcName = logged('getHostName', lookUp('computer/hostName') ?? '')
+    } catch (error) {
+      logFrom('OsUtil', 'getHostName')(errorText(error))
+    }
     return pcName
   },
 

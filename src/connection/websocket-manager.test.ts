@@ -119,6 +119,16 @@ test.each([
   }
 })
 
+test('a failure that can not even be shown lets the next attempt start', async () => {
+  phone.behaviour.versionAnswer = '0007'
+  vi.spyOn(ConnectionModal, 'show_phone_conncect_failed').mockImplementationOnce(() => {
+    throw new Error('no dialog')
+  })
+  await connect()
+  expect(attempts.getConnectType()).toBe('')
+  expect(ConnectionStore.get_connect_state()).toBe(CONNECT_STATE.FAILED)
+})
+
 /** Where an attempt hangs when it is given up, and how one sees that it has come so far. */
 const stages: [string, Partial<PhoneBehaviour>, () => boolean][] = [
   ['the version is asked for', { delay: 2000 }, () => attempts.getStartTime() < Date.now() - 100],

@@ -146,6 +146,12 @@ export class WebsocketManager {
       return succeed(attempt, versionTries)
     } catch (error) {
       throw await fail(attempt, error)
+    } finally {
+      // Whatever went wrong on the way: an attempt that stayed recorded would block every later one.
+      if (attempts.getSignal() === attempt.signal) {
+        ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+        attempts.initData()
+      }
     }
   }
 
