@@ -115,8 +115,8 @@ export class MobileDevice {
       this.refuse = reject
       ws.onopen = () => {
         if (ConnectionStore.get_connect_state() === CONNECT_STATE.CANCEL) {
-          this.dropSocket()
-          return reject('already cancel')
+          reject('already cancel')
+          return this.dropSocket()
         }
         this.connectedStartTime = Date.now()
         this.startHeartBeat()
