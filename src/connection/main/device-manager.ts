@@ -80,9 +80,10 @@ export class DeviceManager {
     this.#currentPort = firstPort
   }
 
-  /** Gives the main window's page, which every report goes to. */
+  /** Gives the main window's page, which every report goes to. One that was loaded anew hears of the devices again. */
   setWebContent(page: PageHandle) {
     this.#webContent = page
+    if (this.#devices.length) this.addUpdateJob()
   }
 
   getWebContent = () => this.#webContent
