@@ -21,9 +21,11 @@ export interface Surroundings {
   /** Somebody is signed in. */
   signedIn?: boolean
   stored?: Record<string, unknown>
+  /** With which the program is started. */
+  switches?: string[]
 }
 
-export async function startAmongStandIns({ signedIn = false, stored }: Surroundings = {}) {
+export async function startAmongStandIns({ signedIn = false, stored, switches }: Surroundings = {}) {
   const phones: StandInPhone[] = []
   const service = await startConnectService({
     ports: [CONNECT_SERVICE_PORT, MTP_SERVICE_PORT],
@@ -37,7 +39,7 @@ export async function startAmongStandIns({ signedIn = false, stored }: Surroundi
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   mkdirSync(join(data, 'halvorn'))
   writeFileSync(join(data, 'halvorn', 'store.json'), JSON.stringify(store))
-  const program = await Program.start({ data, env: { TOLVANE_CLOUD_STAND_IN: cloud.url } })
+  const program = await Program.start({ data, switches, env: { TOLVANE_CLOUD_STAND_IN: cloud.url } })
   const { page } = program
 
   return {

@@ -1,0 +1,45 @@
+/** Started with a phone's address, the program connects it at once; the same phone comes back by cable. */
+import { afterEach, expect, test, vi } from 'vitest'
+import { startAdbServer, type StandInAdbServer } from '../stand-ins/adb'
+import { CONNECTION_PORT, startPhone, type StandInPhone } from '../stand-ins/phone'
+import { shows, startAmongStandIns, type World } from './connected-program'
+import { until } from './program'
+
+let adb: StandInAdbServer
+let phone: StandInPhone
+let world: World
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await world?.stop()
+  await phone.close()
+  adb.stop()
+})
+
+const lists = (...rows: string[]) => shows(world.page, '.device-row', rows)
+
+/** The phone was asked for its version and its facts, and then greeted; frames are named by how they begin. */
+async function isGreeted() {
+  await until(() => phone.frames.length >= 5, 'the first frames')
+  expect(phone.requests.slice(-2).map(({ path }) => path)).toEqual(['/version', '/base-info'])
+  const begins = phone.frames.slice(0, 5).map((frame) => /^(\{"state":"normal"\}|\w+)/.exec(frame)?.[0])
+  expect(begins).toEqual(['{"state":"normal"}', 'PC_CONFIG', 'req_authrity', 'SHADOW_LIKE', 'SHADOW_LIKE'])
+}
+
+test('a phone named at the start is connected, leaves nothing behind, and comes back by cable', async () => {
+  adb = await startAdbServer()
+  vi.stubEnv('ANDROID_ADB_SERVER_PORT', String(adb.port))
+  phone = await startPhone({ port: CONNECTION_PORT })
+  world = await startAmongStandIns({ switches: ['--h=127.0.0.1', '--n=T1'] })
+  await lists('Stand-in T1 Wi-Fi connection 2.4G Disconnect')
+  await isGreeted()
+
+  await phone.close()
+  await lists()
+
+  phone.frames.length = 0
+  await phone.plugIn(adb.port)
+  await lists('Stand-in T1 Wired connection Disconnect')
+  await isGreeted()
+  const [device] = adb.devices.values()
+  expect(device!.forwards()).toContain(`tcp:${CONNECTION_PORT} tcp:${CONNECTION_PORT}`)
+})
