@@ -1,18 +1,17 @@
 import { nextTick } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ConnectConfirm } from './connect-confirm'
+// Fetched with the first call otherwise, which would count for that test's time.
+import './ConnectConfirm.vue'
 
 afterEach(() => ConnectConfirm.close())
-
-/** The dialog's view is fetched with its first call. */
-const FIRST_SHOWN_MS = 5000
 
 const shownText = () => document.querySelector('.message-box')?.textContent ?? ''
 const button = (text: string) =>
   vi.waitFor(() => {
     const buttons = [...document.querySelectorAll('.message-box button')]
     return buttons.find(({ textContent }) => textContent.trim() === text) ?? expect.fail(`no ${text} in ${shownText()}`)
-  }, FIRST_SHOWN_MS)
+  })
 const settled = (call: Promise<unknown>) => {
   const seen = vi.fn()
   call.then(seen, seen)
