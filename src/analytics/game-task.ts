@@ -1,16 +1,13 @@
 /** The few events about connections and mirroring that are really reported, while the analytics switch is on. */
 import { Storage } from '@/base/common/storage'
+import { analyticsClient } from './client'
 import type { AnalyticsEvent } from './entry-points'
 
-let deliver: (event: Required<AnalyticsEvent>) => void = () => {}
-
-/** The analytics client takes the events from then on. */
-export function useAnalyticsClient(send: typeof deliver) {
-  deliver = send
-}
-
 export function sendGameTask({ eventId, params }: AnalyticsEvent) {
-  if (Number(Storage.getItem('reportGameSwitch')) !== 1) return
+  if (!isAnalyticsOn()) return
   const sys_version = Storage.getItem('systemVersion')
-  deliver({ eventId, params: { ...params, sys_version, esc_type: 1 } })
+  analyticsClient?.send({ eventId, params: { ...params, sys_version, esc_type: 1 } })
 }
+
+/** The switch is kept as a number or as its text. */
+export const isAnalyticsOn = () => Number(Storage.getItem('reportGameSwitch')) === 1

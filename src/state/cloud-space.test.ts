@@ -1,14 +1,23 @@
-import { expect, test } from 'vitest'
-import { getSpaceStatus } from './cloud-space'
+import { beforeEach, expect, test } from 'vitest'
+import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { listenerMsgCheckSpace, useSpaceDetail } from './cloud-space'
+import { useCommonStore } from './common-store'
 
 const MIB = 1024 * 1024
+
+beforeEach(() => useStorageBackend(memoryBackend({ userInfo: { token: 't' } })))
 
 test.each([
   [5 * MIB, 'SPACE_FULL'],
   [5 * MIB + 1, 'SPACE_NOT_ENOUGH'],
   [500 * MIB, 'SPACE_NOT_ENOUGH'],
-  [500 * MIB + 1, 'SPACE_ENOUGH'],
-])('%i free bytes are %s', async (free, status) => {
+  [500 * MIB + 1, ''],
+])('%i free bytes are told as "%s", until the account has gone', async (free, data) => {
   const totalSize = 1000 * MIB
-  expect(await getSpaceStatus(async () => ({ totalSize, usedSize: totalSize - free }))).toBe(status)
+  useSpaceDetail(async () => ({ totalSize, usedSize: totalSize - free }))
+  await listenerMsgCheckSpace()
+  expect(useCommonStore().spaceStatus).toEqual({ status: data !== '', data })
+  Storage.removeItem('userInfo')
+  await listenerMsgCheckSpace()
+  expect(useCommonStore().spaceStatus).toEqual({ status: false, data: '' })
 })

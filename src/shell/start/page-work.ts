@@ -4,6 +4,7 @@
  */
 import '@/base/common/service-bridge'
 import { watch } from 'vue'
+import { totalRepeatBuryPoint } from '@/analytics/report-queue-checks'
 import { hybridBridge } from '@/base/bridge'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
@@ -16,6 +17,7 @@ import { isOldUserByeVersion } from '@/base/first-run'
 import { getISMainWindow } from '@/base/page'
 import { CommonMsgTips } from '@/base/topics'
 import { on } from '@/platform/channels'
+import { forgetSpace, listenerMsgCheckSpace } from '@/state/cloud-space'
 import { useCommonStore } from '@/state/common-store'
 import { reUploadLog } from '@/state/log-upload'
 import { getScreenWsDadta, listenScreenOpenDig, updateStroageScreenArg } from '@/state/mirror-settings'
@@ -28,17 +30,23 @@ import {
   syncBtnState,
   webStartEnter,
 } from '@/state/shell-reports'
+import { useSystemStore } from '@/state/system-store'
+import { startBatchBuriedPointReport } from './report-queue'
 import { reportEachDay, reportEntry, reportStart } from './usage-reports'
+
+/** Before the first batch leaves the queue. */
+const COUNT_REPEATS_AFTER_MS = 60_000
 
 export async function startPageWork() {
   listenScreenOpenDig()
   eventBus.on(EVENT_BUS_ENUM.QUIT_NOTIFY, CommonMsgTips.quitAppTips)
   eventBus.on(EVENT_BUS_ENUM.INIT_USERINFO, initUserInfo)
   eventBus.on(EVENT_BUS_ENUM.LOGIN, loginSuccesReport)
+  eventBus.on(EVENT_BUS_ENUM.SEND_MESSAGE_LISTEN_SPACE, listenerMsgCheckSpace)
   if (isWeb) await readWebUser()
   else {
     reportStart()
-    keepExitMode()
+    followSettings()
     // Not waited for: the database may be locked for seconds.
     void useCommonStore().INIT_ACCOUNT_SETUP_INFO()
     await initUserInfo()
@@ -52,7 +60,10 @@ export async function startPageWork() {
   getScreenWsDadta(useCommonStore().getAppScreenData)
   if (isWeb) return
   reportUse()
-  if (getISMainWindow()) reUploadLog()
+  if (!getISMainWindow()) return
+  reUploadLog()
+  startBatchBuriedPointReport()
+  setTimeout(totalRepeatBuryPoint, COUNT_REPEATS_AFTER_MS)
 }
 
 async function readWebUser() {
@@ -79,10 +90,17 @@ function readLoginItem() {
   })
 }
 
-/** The main process reads it when the program ends. */
-function keepExitMode() {
+function followSettings() {
+  const store = useCommonStore()
+  eventBus.on(EVENT_BUS_ENUM.LOGOUT, forgetSpace)
   watch(
-    () => useCommonStore().appInfo.logOutMode,
+    () => store.checkLoginMode,
+    (mode) => commonLog(`mode值:${mode}`),
+    { immediate: true },
+  )
+  // The main process reads it when the program ends.
+  watch(
+    () => store.appInfo.logOutMode,
     (mode) => Storage.setItem('MAC_LOGOUTMODE', String(mode)),
     { immediate: true },
   )
@@ -97,7 +115,11 @@ function allowTips() {
 function reportUse() {
   const { appInfo } = useCommonStore()
   exportBrolaneReport()
-  on(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT, exportBrolaneReport)
+  on(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT, () => {
+    if (useSystemStore().sys.isWin) void listenerMsgCheckSpace()
+    exportBrolaneReport()
+    startBatchBuriedPointReport()
+  })
   Storage.setItem('notificationDownloadImage', false)
   reportEachDay()
   setBtnStateReport(appInfo)
