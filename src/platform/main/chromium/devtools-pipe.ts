@@ -75,23 +75,31 @@ export class DevtoolsPipe {
   private read(chunk: Buffer) {
     let start = 0
     for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
-      this.rest.push(chunk.subarray(start, end))
-      this.take(JSON.parse(Buffer.concat(this.rest).toString()))
+      const text = Buffer.concat([...this.rest, chunk.subarray(start, end)]).toString()
       this.rest = []
       start = end + 1
+      this.take(JSON.parse(text))
     }
     if (start < chunk.length) this.rest.push(chunk.subarray(start))
   }
 
   private take({ id, method, params, result, error, sessionId }: Message) {
-    if (id === undefined) {
-      for (const listener of this.listeners.get(`${sessionId ?? ''}/${method}`) ?? []) listener(params as never)
-      return
-    }
+    if (id === undefined) return this.tell(`${sessionId ?? ''}/${method}`, params)
     const waiting = this.waiting.get(id)
     this.waiting.delete(id)
     if (error) waiting?.reject(new Error(error.message))
     else waiting?.resolve(result as never)
+  }
+
+  private tell(key: string, params: unknown) {
+    for (const listener of this.listeners.get(key) ?? []) {
+      try {
+        listener(params as never)
+      } catch (error) {
+        // The messages behind this one must still be read.
+        globalThis.__log?.error(`Listener of ${key} failed: `, error)
+      }
+    }
   }
 
   private close() {

@@ -162,10 +162,16 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     this.applyZoom()
   }
 
+  /** As a style sheet of its own, which a document can have before its first element. The latest one counts. */
   private applyZoom() {
-    if (!this.session || this.zoom === 1) return
-    const source = `document.documentElement.style.zoom = ${this.zoom}`
-    this.session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
+    // Popovers find their place only from a positioned element that is zoomed like them.
+    const style = `:root { zoom: ${this.zoom} } body { position: relative }`
+    const source = `{
+      const sheet = new CSSStyleSheet()
+      sheet.replaceSync('${style}')
+      document.adoptedStyleSheets.push(sheet)
+    }`
+    this.session?.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
     this.run(source)
   }
 

@@ -75,6 +75,13 @@ function installLink({ metaData, origin, post, receive, askPath }: StartArgument
   page.addEventListener('resize', () => tell('layout'))
   page.document.addEventListener('visibilitychange', () => tell('layout'))
   page.screen.addEventListener?.('change', tellScreen)
+  // Nothing tells a page that its window was moved. But the pointer comes back into it from the title bar.
+  let place = ''
+  page.document.addEventListener('mouseenter', () => {
+    const now = `${page.screenX},${page.screenY}`
+    if (now !== place) tell('layout')
+    place = now
+  })
 
   page.addEventListener('DOMContentLoaded', () => {
     const frame = { width: page.outerWidth - page.innerWidth, height: page.outerHeight - page.innerHeight }

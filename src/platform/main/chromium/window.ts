@@ -60,6 +60,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   readonly looks: WindowLooks
   /** Of the content: the program's windows are meant to have no frame but their own. */
   private bounds: Bounds
+  /** What was asked for and the browser hasn't been told yet. It follows only while the window is seen and plain. */
+  private wishes: Partial<Bounds>
   private frame: Size = { width: 0, height: 0 }
   private state: State = 'normal'
   private shown: boolean
@@ -81,6 +83,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     super()
     const { width, height, x = 0, y = 0, show = true, metaData, zoom = 1, looks } = options
     this.bounds = { x, y, width, height }
+    this.wishes = options.x === undefined ? {} : { x, y }
     this.shown = show
     this.looks = { ...PLAIN, ...looks }
     this.page = new ChromiumPage({
@@ -108,9 +111,13 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       this.coverScriptId = (await session.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
     }
     const { pipe } = this.context
-    this.browserWindow = pipe.browser.send('Browser.getWindowForTarget', { targetId }).then(({ windowId }) => windowId)
+    const isPlacedBySystem = this.wishes.x === undefined
+    this.browserWindow = pipe.browser.send('Browser.getWindowForTarget', { targetId }).then(({ windowId, bounds }) => {
+      if (isPlacedBySystem) Object.assign(this.bounds, { x: bounds.left, y: bounds.top })
+      return windowId
+    })
     if (!this.shown) this.tellState('minimized')
-    else if (this.options.x !== undefined) this.tellBounds()
+    this.tellBounds()
   }
 
   private async tell(bounds: Record<string, unknown>) {
@@ -126,9 +133,15 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   }
 
   private tellBounds() {
-    const { x, y } = this.bounds
-    const [width, height] = [this.bounds.width + this.frame.width, this.bounds.height + this.frame.height]
-    void this.tell({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) })
+    if (!this.browserWindow || !this.shown || this.state !== 'normal' || !Object.keys(this.wishes).length) return
+    const { x, y, width, height } = this.wishes
+    this.wishes = {}
+    void this.tell({
+      left: x && Math.round(x),
+      top: y && Math.round(y),
+      width: width && Math.round(width + this.frame.width),
+      height: height && Math.round(height + this.frame.height),
+    })
   }
 
   /** The user did something to the window: asks the browser what, and tells the listeners. */
@@ -160,6 +173,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   private fitFrame(frame: Size) {
     if (this.state !== 'normal' || (frame.width === this.frame.width && frame.height === this.frame.height)) return
     this.frame = frame
+    const { width, height } = this.bounds
+    this.wishes = { ...this.wishes, width, height }
     this.tellBounds()
   }
 
@@ -170,6 +185,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     // A window that is minimised while maximised leaves nothing: it comes back as it was.
     if (left && state !== 'minimized') this.emit(left)
     if (entered) this.emit(entered)
+    this.tellBounds()
   }
 
   private place(bounds: Bounds) {
@@ -191,9 +207,11 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     if (this.isClosed || this.shown) return
     this.shown = true
     this.page.wake()
-    this.tellState(this.state === 'minimized' ? 'normal' : this.state)
-    this.tellBounds()
+    const state = this.state === 'minimized' ? 'normal' : this.state
+    this.tellState(state)
     this.emit('show')
+    this.enter(state)
+    this.tellBounds()
   }
 
   hide() {
@@ -252,10 +270,11 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   setBounds(bounds: Partial<Bounds>) {
     if (this.isClosed) return
     const { minimumSize } = this.looks
-    const wanted = { ...this.bounds, ...bounds }
-    wanted.width = Math.max(wanted.width, minimumSize.width)
-    wanted.height = Math.max(wanted.height, minimumSize.height)
-    this.place(wanted)
+    const wanted = { ...bounds }
+    if (wanted.width !== undefined) wanted.width = Math.max(wanted.width, minimumSize.width)
+    if (wanted.height !== undefined) wanted.height = Math.max(wanted.height, minimumSize.height)
+    this.wishes = { ...this.wishes, ...wanted }
+    this.place({ ...this.bounds, ...wanted })
     this.tellBounds()
   }
 

@@ -1,0 +1,29 @@
+/** Uses the main window as the system shows it: on another screen, and after its page has crashed. */
+import { afterEach, expect, test } from 'vitest'
+import { Program, until } from './program'
+
+let program: Program
+afterEach(() => program?.stop())
+
+const reportScreen = (height: number) =>
+  program.ask(['displays', 'report'], { workArea: { x: 0, y: 0, width: 1440, height }, scaleFactor: 1 })
+
+test('a lower screen makes the page smaller, a higher one larger again, and the window stays where it is', async () => {
+  program = await Program.start()
+  const { page } = program
+  await program.logged('电脑品牌')
+  const session = await page.createCDPSession()
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { left: 60, top: 40 } })
+  const zoom = () => page.evaluate('getComputedStyle(document.documentElement).zoom')
+  const fillsWindow = () =>
+    page.$eval('#main_content_wrapper', (frame) => Math.round(frame.getBoundingClientRect().height) === innerHeight)
+
+  await reportScreen(648)
+  await until(async () => (await zoom()) === '0.8', 'the smaller page')
+  await page.reload()
+  expect([await zoom(), await fillsWindow()]).toEqual(['0.8', true])
+  await reportScreen(900)
+  await until(async () => (await zoom()) === '1', 'the larger page')
+  expect(await page.evaluate('[screenX, screenY]')).toEqual([60, 40])
+})
