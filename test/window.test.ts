@@ -16,13 +16,13 @@ test('a lower screen makes the page smaller, a higher one larger again, and the 
   const { windowId } = await session.send('Browser.getWindowForTarget')
   await session.send('Browser.setWindowBounds', { windowId, bounds: { left: 60, top: 40 } })
   const zoom = () => page.evaluate('getComputedStyle(document.documentElement).zoom')
-  const fillsWindow = () =>
-    page.$eval('#main_content_wrapper', (frame) => Math.round(frame.getBoundingClientRect().height) === innerHeight)
+  const isFilled = () =>
+    page.evaluate('Math.round(main_content_wrapper.getBoundingClientRect().height) === innerHeight')
 
   await reportScreen(648)
   await until(async () => (await zoom()) === '0.8', 'the smaller page')
   await page.reload()
-  expect([await zoom(), await fillsWindow()]).toEqual(['0.8', true])
+  expect([await zoom(), await isFilled()]).toEqual(['0.8', true])
   await reportScreen(900)
   await until(async () => (await zoom()) === '1', 'the larger page')
   expect(await page.evaluate('[screenX, screenY]')).toEqual([60, 40])
