@@ -81,3 +81,16 @@ test('somebody whom the account server does not know is sent to the web site', a
   const { page } = await open(undefined)
   await until(() => page.url() === `${origin}/`, 'the web site')
 })
+
+test('a window that a sign-in ends in hands the code to the page that opened it, and closes', async () => {
+  const page = await browser.newPage()
+  await page.goto(`${origin}/`)
+  const heard = page.evaluate(`new Promise((resolve) => {
+    const other = open('${FOLDER}?state=x&code=abc')
+    addEventListener('message', async ({ data }) => {
+      while (!other.closed) await new Promise((next) => setTimeout(next, 20))
+      resolve(data)
+    })
+  })`)
+  expect(await heard).toEqual({ key: 'authCode', value: 'abc' })
+})

@@ -21,6 +21,7 @@ import { skipWebSite } from '@/state/web-site'
 import { contextMenus } from '@/ui-kit/context-menu/context-menus'
 import App from './frame/App.vue'
 import { appRouter } from './router/app-router'
+import { getAuthCode } from './start/auth-code'
 import { addDirectives } from './start/directives'
 import { logErrors } from './start/error-log'
 import { listenToMainProcess } from './start/main-process-messages'
@@ -31,17 +32,21 @@ import { startWebPage } from './start/web-page'
 /** Fetched while the page is built. */
 const connections = import('./start/connections')
 
-preparePage()
-if (isWeb) startWebPage()
-else {
-  // The main process sends the first of them as soon as this script has run.
-  listenToMainProcess()
-  if (isLogin()) void useCommonStore().GET_USER_INFO_BY_OFFLINE('page start')
+if (!getAuthCode()) start()
+
+function start() {
+  preparePage()
+  if (isWeb) startWebPage()
+  else {
+    // The main process sends the first of them as soon as this script has run.
+    listenToMainProcess()
+    if (isLogin()) void useCommonStore().GET_USER_INFO_BY_OFFLINE('page start')
+  }
+  listenToServers()
+  disableZoom()
+  disableContextMenu()
+  void showApp().then(startHttpServer)
 }
-listenToServers()
-disableZoom()
-disableContextMenu()
-void showApp().then(startHttpServer)
 
 async function showApp() {
   LanguageManager.init()
