@@ -1,7 +1,7 @@
 // What `npm start`, `npm test` and `npm run bench` do first, with whatever Node the machine has: install the packages
 // where the lock file has changed, find or install a browser, then run the tool itself with the project's own Node.
 import { spawnSync } from 'node:child_process'
-import { existsSync, statSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -13,9 +13,15 @@ function run(command, args, options = {}) {
   return spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options }).status ?? 1
 }
 
+/** The lock file as it was when its packages were installed. */
+const installedLock = join(root, 'node_modules', '.installed-lock.json')
+
 function packagesAreCurrent() {
-  const installed = join(root, 'node_modules', '.package-lock.json')
-  return existsSync(installed) && statSync(installed).mtimeMs >= statSync(join(root, 'package-lock.json')).mtimeMs
+  const lock = join(root, 'package-lock.json')
+  if (existsSync(installedLock)) return readFileSync(installedLock).equals(readFileSync(lock))
+  // Somebody has installed them by hand.
+  const byHand = join(root, 'node_modules', '.package-lock.json')
+  return existsSync(byHand) && statSync(byHand).mtimeMs >= statSync(lock).mtimeMs
 }
 
 if (!packagesAreCurrent()) {
@@ -25,6 +31,7 @@ if (!packagesAreCurrent()) {
     console.error('The packages could not be installed; npm says why above.')
     process.exit(failed)
   }
+  copyFileSync(join(root, 'package-lock.json'), installedLock)
 }
 
 const bin = join(root, 'node_modules', '.bin')
