@@ -11,6 +11,7 @@ import {
   lunarYearName,
   solarToLunar,
 } from '@/base/common/lunar-calendar'
+import { monthName } from './date-names'
 
 export const FIRST_YEAR = 1901
 export const LAST_YEAR = 2099
@@ -55,7 +56,6 @@ export const addDays = (date: Date, days: number) =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)
 
 const MONTHS = Array.from({ length: 12 }, (_, index) => index + 1)
-const SOLAR_MONTHS = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
 
 export const solarCalendar: Calendar = {
   monthOf: (date) => ({ year: date.getFullYear(), month: date.getMonth() + 1, isLeap: false }),
@@ -72,7 +72,7 @@ export const solarCalendar: Calendar = {
   separator: '/',
   monthLabel: ({ month }) => twoDigits(month),
   yearName: String,
-  monthName: ({ month }) => `${SOLAR_MONTHS[month - 1]}月`,
+  monthName: ({ month }) => monthName(month),
   dayName: String,
 }
 

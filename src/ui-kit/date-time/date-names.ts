@@ -16,6 +16,15 @@ export function weekdayNames(firstDayOfWeek: number): string[] {
   return Array.from({ length: 7 }, (_, column) => format(new Date(2024, 0, firstDayOfWeek + column)))
 }
 
+/** As short as the month list needs it. Chinese writes out the number, also in Taiwan, where the browser doesn't. */
+export function monthName(month: number): string {
+  const isChinese = language.value.startsWith('zh')
+  const { format } = new Intl.DateTimeFormat(isChinese ? 'zh-CN' : language.value, {
+    month: isChinese ? 'long' : 'short',
+  })
+  return format(new Date(2024, month - 1))
+}
+
 export const dayDescriber = computed(() => new Intl.DateTimeFormat(language.value, { dateStyle: 'full' }).format)
 
 export function fieldLabel(field: FieldName): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dateObjectFormat, readKeystroke, readMoment, TOO_EARLY, TOO_LATE, type FieldName } from './typed-fields'
+import { dateObjectFormat, readKeystroke, readMoment, tooEarly, tooLate, type FieldName } from './typed-fields'
 
 const picked = new Date(2023, 10, 15, 9, 5)
 
@@ -29,8 +29,8 @@ test.each<[FieldName, string, string]>([
 test('a year counts once it has four digits, and only one that is offered', () => {
   expect(type('year', '202')).toMatchObject({ text: '202', setsDate: false })
   expect(type('year', '2024')).toMatchObject({ text: '2024', setsDate: true, selects: true })
-  expect(type('year', '2100')).toMatchObject({ text: '2023', refusal: TOO_LATE })
-  expect(type('year', '1900')).toMatchObject({ text: '2023', refusal: TOO_EARLY })
+  expect(type('year', '2100')).toMatchObject({ text: '2023', refusal: tooLate() })
+  expect(type('year', '1900')).toMatchObject({ text: '2023', refusal: tooEarly() })
 })
 
 test.each([

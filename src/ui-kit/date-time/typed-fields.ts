@@ -2,6 +2,7 @@
  * The rules for typing a date and a time into the five fields of the date-time picker: what a keystroke makes of a
  * field's text, and which moment the five texts name.
  */
+import { t } from '@/base/texts'
 import { FIRST_YEAR, LAST_YEAR, twoDigits } from './calendars'
 
 export type FieldName = 'year' | 'month' | 'date' | 'hour' | 'minute'
@@ -10,8 +11,8 @@ export type FieldTexts = Record<FieldName, string>
 export const DATE_FIELDS = ['year', 'month', 'date'] as const
 export const TIME_FIELDS = ['hour', 'minute'] as const
 
-export const TOO_LATE = `日历最大值为${LAST_YEAR}年`
-export const TOO_EARLY = `日历最小值为${FIRST_YEAR}年`
+export const tooLate = () => t('home.latest-year', LAST_YEAR)
+export const tooEarly = () => t('home.earliest-year', FIRST_YEAR)
 
 const YEAR_LENGTH = 4
 
@@ -62,8 +63,8 @@ function largest(field: Exclude<FieldName, 'year'>, { year, month }: FieldTexts)
 }
 
 function refuseYear(year: number): string | undefined {
-  if (year > LAST_YEAR) return TOO_LATE
-  return year < FIRST_YEAR ? TOO_EARLY : undefined
+  if (year > LAST_YEAR) return tooLate()
+  return year < FIRST_YEAR ? tooEarly() : undefined
 }
 
 export const isShortYear = (text: string) => text.length < YEAR_LENGTH

@@ -6,7 +6,7 @@ import {
   isShortYear,
   readKeystroke,
   readMoment,
-  TOO_EARLY,
+  tooEarly,
   type FieldName,
 } from './typed-fields'
 
@@ -55,7 +55,7 @@ export function useTypedMoment({ picked, isRefused, pick, changeInit, showError 
     if (typedInto !== field) return false
     typedInto = undefined
     if (field === 'year' && isShortYear(formatObj.year)) {
-      showError(TOO_EARLY)
+      showError(tooEarly())
       formatObj.year = String(picked().getFullYear())
     }
     const moment = readMoment(formatObj)

@@ -3,6 +3,7 @@
  * scripts import it from here: `$confirm.open({ title, content, btnList }, (key) => ...)`.
  */
 import { ref, shallowRef } from 'vue'
+import { t } from '@/base/texts'
 
 export interface ConfirmButton {
   text: string
@@ -24,17 +25,17 @@ export interface ConfirmRequest {
   enter?: string
 }
 
-const defaults = {
-  title: '确认',
+const nothing = {
+  title: '',
   content: '',
-  btnList: [{ text: '确定', key: 'confirm' }] as ConfirmButton[],
+  btnList: [] as ConfirmButton[],
   showCancel: true,
-  textCancel: '取消',
+  textCancel: '',
   className: '',
 }
 
 export const isShown = ref(false)
-export const request = shallowRef<ConfirmRequest & typeof defaults>(defaults)
+export const request = shallowRef<ConfirmRequest & typeof nothing>(nothing)
 let answer: ((key: string) => void) | undefined
 
 function answerEnter(event: KeyboardEvent) {
@@ -46,7 +47,13 @@ function answerEnter(event: KeyboardEvent) {
 
 export const $confirm = {
   open(wanted: ConfirmRequest, callback: (key: string) => void) {
-    request.value = { ...defaults, ...wanted }
+    request.value = {
+      ...nothing,
+      title: t('home.que-ren'),
+      btnList: [{ text: t('home.que-ding'), key: 'confirm' }],
+      textCancel: t('home.qu-xiao'),
+      ...wanted,
+    }
     answer = callback
     isShown.value = true
     window.removeEventListener('keydown', answerEnter)

@@ -2,6 +2,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { DIALOG_MESSAGE_ENUM, FILE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
+import { t } from '@/base/texts'
 import { on, send } from '@/platform/channels'
 
 /** The folder in which the program keeps its files, below the one that the user chose. */
@@ -41,7 +42,7 @@ export function useDirectoryPicker() {
   }
 
   function getPath(path: string | undefined) {
-    if (!path) throw new Error('请选择一个文件/文件夹')
+    if (!path) throw new Error(t('home.select-file-or-folder'))
     if (btnType.value === 'store') outPath.value = path
     else if (btnType.value === 'add') filePath.value = path
   }
