@@ -33,8 +33,13 @@ test('a dead page is told to the user, and no longer holds the quit back', async
   program = await Program.start()
   await send('QUIT_FLAG_CHANGE')
   await program.page.goto('chrome://crash').catch(() => {})
-  await until(async () => (await program.shown<unknown[]>('dialogs')).length, 'the crash dialog')
-  await program.ask(['shown', 'dialogs', 0, 'answer'], 0)
+  const question = async () => {
+    const pages = await program.browser.pages()
+    const titles = await Promise.all(pages.map((page) => page.title().catch(() => '')))
+    return pages[titles.indexOf('Quor汀岚坊')]
+  }
+  await until(question, 'the crash dialog')
+  await (await question())!.locator('button::-p-text(退出)').click()
   expect(await program.exited).toBe(0)
 })
 

@@ -8,7 +8,7 @@ const BUTTONS = ['退出', '重新加载']
 const RELOAD = 1
 
 export function askAfterCrash(message: string): Promise<number> {
-  return showMessage({ kind: 'error', title: 'Quor汀岚坊', message, buttons: BUTTONS })
+  return showMessage({ title: 'Quor汀岚坊', message, buttons: BUTTONS })
 }
 
 /** Does what the user chose in the crash dialog. */

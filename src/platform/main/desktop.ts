@@ -1,6 +1,7 @@
 /** Hands addresses, files and folders to the system, which opens them with the user's own programs. */
 import { dirname } from 'node:path'
 import { startProgram } from './commands'
+import { hasDisplay } from './facts'
 import { shown } from './shown'
 
 const OPENERS = { darwin: 'open', win32: 'explorer.exe' } as Record<string, string>
@@ -8,8 +9,8 @@ const OPENERS = { darwin: 'open', win32: 'explorer.exe' } as Record<string, stri
 /** Opens a web address or a folder. */
 export function openOutside(target: string) {
   shown.opened.push(target)
-  // Without a display there is nobody to look at it.
-  if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return
+  // There may be nobody to look at it.
+  if (!hasDisplay()) return
   startProgram(OPENERS[process.platform] ?? 'xdg-open', [target], { detached: true, stdio: 'ignore' }).unref()
 }
 

@@ -34,8 +34,14 @@ function readFacts(): PlatformFacts {
 
 /** True when the system is really the one that the facts name, so that its own commands are there. */
 export const isRealSystem = () => facts.platform === process.platform
+/** Whether there is a screen on which somebody could see a window. */
+export const hasDisplay = () =>
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 export const isWindows = () => facts.platform === 'win32'
 export const isMac = () => facts.platform === 'darwin'
+
+/** The user's language and country, such as "zh-CN". */
+export const systemLocale = () => new Intl.DateTimeFormat().resolvedOptions().locale
 
 /** For tests: other facts until the returned function is called. */
 export function pretend(other: Partial<PlatformFacts>): () => void {

@@ -10,7 +10,7 @@ const UNINSTALL = 'HKLM\\SOFTWARE\\WOW6432Node\\Microsoft\\Windows\\CurrentVersi
 export async function getSoftwarePath(name: string, callback: (iconPath: string) => void): Promise<void> {
   const path = await findIcon(name)
   if (path) callback(path)
-  else await showMessage({ kind: 'error', title: '提示', message: '未找到该软件', buttons: ['OK'] })
+  else await showMessage({ title: '提示', message: '未找到该软件', buttons: ['OK'] })
 }
 
 async function findIcon(name: string): Promise<string | undefined> {

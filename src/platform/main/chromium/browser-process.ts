@@ -2,6 +2,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { dumpFolder } from '../crash-dumps'
+import { hasDisplay } from '../facts'
 import { DevtoolsPipe } from './devtools-pipe'
 import { findBrowser } from './find-browser'
 
@@ -54,8 +55,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   const { profileFolder, firstPage, width, height, switches, isHidden } = options
   const program = findBrowser()
   if (!program) throw new BrowserMissing()
-  const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
-  const isHeadless = isHidden || !hasDisplay
+  const isHeadless = isHidden || !hasDisplay()
   const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]
   if (isHeadless) flags.push('--headless=new', '--screen-info={1440x900}')
   // Chromium refuses its sandbox to the superuser only; the second flag keeps its warning out of the window.

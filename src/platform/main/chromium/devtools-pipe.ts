@@ -8,7 +8,7 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 type CommandArgs<C extends keyof Commands> = Commands[C]['paramsType']
-type Waiting = { resolve: (result: never) => void; reject: (error: Error) => void }
+type Waiting = { sessionId?: string; resolve: (result: never) => void; reject: (error: Error) => void }
 type Listener = (params: never) => void
 
 interface Message {
@@ -58,8 +58,13 @@ export class DevtoolsPipe {
     }
   }
 
-  /** Drops the listeners of a session that has ended. */
+  /** A session has ended: nothing more comes from it. */
   forget(sessionId: string) {
+    for (const [id, waiting] of this.waiting) {
+      if (waiting.sessionId !== sessionId) continue
+      this.waiting.delete(id)
+      waiting.reject(new Error('The page has closed'))
+    }
     for (const key of this.listeners.keys()) if (key.startsWith(`${sessionId}/`)) this.listeners.delete(key)
   }
 
@@ -67,7 +72,7 @@ export class DevtoolsPipe {
     return new Promise((resolve, reject) => {
       if (this.isClosed) return reject(new Error(`${method}: the browser has ended`))
       const id = ++this.lastId
-      this.waiting.set(id, { resolve, reject })
+      this.waiting.set(id, { sessionId, resolve, reject })
       this.toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     })
   }

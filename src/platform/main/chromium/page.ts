@@ -4,6 +4,7 @@ import { EventEmitter } from 'node:events'
 import type { Args, ToPage } from '../../common/channels'
 import { decode, encode } from '../../common/wire'
 import { answerRequest, deliver } from '../channels'
+import { systemLocale } from '../facts'
 import { OWN_ORIGIN, type PageEvents, type WindowPage } from '../windows'
 import type { DevtoolsSession } from './devtools-pipe'
 import { serveOwnPages } from './own-pages'
@@ -43,6 +44,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private readonly ownContexts = new Map<number, string>()
   private zoom = 1
   private isGone = false
+  /** After the page's process has ended: settles when it has another one. */
+  private recovery: Promise<unknown> | undefined
   /** The window still shows what it was opened with. On a busy computer that page's load event comes late. */
   private isBlank = true
   /** While this is set, the page that goes makes room for the next one; its window stays. */
@@ -83,6 +86,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     })
     session.on('Inspector.targetCrashed', () => {
       this.ownContexts.clear()
+      // An empty page in place of the browser's own words, so that a question can be opened from it.
+      this.recovery = session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
       this.emit('gone', 'crashed')
     })
     await Promise.all([
@@ -90,6 +95,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       session.send('Runtime.addBinding', { name: POST_BINDING }),
       session.send('Page.enable'),
       session.send('Inspector.enable'),
+      // A browser without its language packs speaks English, whatever the system does. Windows may share one setting.
+      session.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: startScript(this.options.metaData) }),
       serveOwnPages(session, {
         folder: this.options.pagesFolder,
@@ -173,6 +180,14 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     }`
     this.session?.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
     this.run(source)
+  }
+
+  /** Has the page open an empty window with this name. */
+  async popUp(name: string, features: string) {
+    await this.recovery
+    const expression = `Boolean(open('about:blank', '${name}', '${features}'))`
+    const { result } = await this.session!.send('Runtime.evaluate', { expression, userGesture: true })
+    if (!result.value) throw new Error(`The browser refused to open "${name}"`)
   }
 
   async localPaths(variable: string): Promise<string[]> {

@@ -1,11 +1,13 @@
 /** Opens the program's windows in the started browser. */
 import type { Protocol } from 'devtools-protocol'
 import { useCookieReader } from '../cookies'
+import { useMessageWindow } from '../dialogs'
 import { displays } from '../displays'
 import { shown } from '../shown'
-import { useWindowMaker, windowsOpened, type WindowOptions } from '../windows'
+import { useWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
+import { askInWindow, MESSAGE_SIZE } from './message-window'
 import type { WindowReport } from './start-script'
 import { ChromiumWindow, type WindowContext } from './window'
 
@@ -59,30 +61,32 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     return window
   }
 
-  // The browser's first window waits for the program's first one; later ones are opened from a page that is there,
-  // because only such windows come without an address bar.
+  // The browser's first window waits for the program's first one.
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
-  const opened = new Map<string, (target: Target) => Promise<void>>()
+  const awaited = new Map<string, (target: Target) => void>()
 
   async function openTarget(window: ChromiumWindow) {
-    if (first) {
-      const target = first
-      first = undefined
-      return attach(window, target)
-    }
-    const opener = [...bySession.entries()].find(([, other]) => !other.isDestroyed())
+    const target = first ?? (await popUp(`window-${window.id}`, window.options))
+    first = undefined
+    await attach(window, target)
+  }
+
+  // One after the other: the browser refuses a page's second window while the first is on its way.
+  let lastPopUp: Promise<unknown> = Promise.resolve()
+
+  function popUp(name: string, size: Size): Promise<Target> {
+    const target = lastPopUp.then(() => openFromPage(name, size))
+    lastPopUp = target.catch(() => {})
+    return target
+  }
+
+  /** Only a window that a page opens comes without an address bar. */
+  async function openFromPage(name: string, { width, height }: Size): Promise<Target> {
+    const opener = [...bySession.values()].find((window) => !window.isDestroyed())
     if (!opener) throw new Error('No window is left to open another one from')
-    const name = `window-${window.id}`
-    const { width, height } = window.options
-    await new Promise<void>((resolve, reject) => {
-      opened.set(name, (target) => attach(window, target).then(resolve, reject))
-      browser.pipe
-        .session(opener[0])
-        .send('Runtime.evaluate', {
-          expression: `open('about:blank', '${name}', 'popup,width=${width},height=${height}') && 0`,
-          userGesture: true,
-        })
-        .catch(reject)
+    return new Promise((resolve, reject) => {
+      awaited.set(name, resolve)
+      opener.page.popUp(name, `popup,width=${width},height=${height}`).catch(reject)
     })
   }
 
@@ -95,10 +99,10 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   /** A new window has appeared: one that the program asked for, or one that a page opened by itself. */
   async function adopt(target: Target) {
     const { result } = await target.session.send('Runtime.evaluate', { expression: 'window.name' })
-    const expected = opened.get(result.value)
-    opened.delete(result.value)
-    if (expected) return expected(target)
-    await attach(create({ width: 800, height: 600 }), target)
+    const expected = awaited.get(result.value)
+    awaited.delete(result.value)
+    if (expected) expected(target)
+    else await attach(create({ width: 800, height: 600 }), target)
   }
 
   browser.pipe.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
@@ -110,6 +114,11 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   useCookieReader(async (url) => {
     const { cookies } = await browser.pipe.session([...bySession.keys()][0]).send('Network.getCookies', { urls: [url] })
     return cookies.map(({ name, value }) => ({ name, value }))
+  })
+  let messages = 0
+  useMessageWindow(async (message) => {
+    const { session } = await popUp(`message-${++messages}`, MESSAGE_SIZE)
+    return askInWindow(session, message)
   })
   useWindowMaker({ open: create, all: () => [...windows.values()] })
   return {

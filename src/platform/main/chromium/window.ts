@@ -12,6 +12,7 @@ import {
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe'
 import { ChromiumPage } from './page'
 import type { WindowReport } from './start-script'
+import { SystemWindow } from './system-window'
 
 type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
@@ -60,7 +61,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   readonly looks: WindowLooks
   /** Of the content: the program's windows are meant to have no frame but their own. */
   private bounds: Bounds
-  /** What was asked for and the browser hasn't been told yet. It follows only while the window is seen and plain. */
+  /** What was asked for and the system hasn't been told yet. It follows only while the window is seen and plain. */
   private wishes: Partial<Bounds>
   private frame: Size = { width: 0, height: 0 }
   private state: State = 'normal'
@@ -70,7 +71,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   private isCloseDecided = false
   private session: DevtoolsSession | undefined
   private targetId = ''
-  private browserWindow: Promise<number> | undefined
+  private system: SystemWindow | undefined
   private opening: Promise<void> | undefined
   private coverHtml: string | undefined
   private coverScriptId = ''
@@ -83,7 +84,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     super()
     const { width, height, x = 0, y = 0, show = true, metaData, zoom = 1, looks } = options
     this.bounds = { x, y, width, height }
-    this.wishes = options.x === undefined ? {} : { x, y }
+    this.wishes = options.x === undefined ? { width, height } : { ...this.bounds }
     this.shown = show
     this.looks = { ...PLAIN, ...looks }
     this.page = new ChromiumPage({
@@ -110,33 +111,23 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       const source = coverScript(this.coverHtml)
       this.coverScriptId = (await session.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
     }
-    const { pipe } = this.context
-    const isPlacedBySystem = this.wishes.x === undefined
-    this.browserWindow = pipe.browser.send('Browser.getWindowForTarget', { targetId }).then(({ windowId, bounds }) => {
-      if (isPlacedBySystem) Object.assign(this.bounds, { x: bounds.left, y: bounds.top })
-      return windowId
-    })
+    const { browser } = this.context.pipe
+    const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
+    if (this.wishes.x === undefined) Object.assign(this.bounds, { x: bounds.left, y: bounds.top })
+    this.system = new SystemWindow(browser, windowId)
+    this.tellBounds(true)
     if (!this.shown) this.tellState('minimized')
-    this.tellBounds()
-  }
-
-  private async tell(bounds: Record<string, unknown>) {
-    const windowId = await this.browserWindow
-    if (windowId === undefined || this.isClosed) return
-    await this.context.pipe.browser.send('Browser.setWindowBounds', { windowId, bounds }).catch((error) => {
-      globalThis.__log?.error('Window bounds were refused:', error)
-    })
   }
 
   private tellState(windowState: State) {
-    void this.tell({ windowState })
+    this.system?.tell({ windowState })
   }
 
-  private tellBounds() {
-    if (!this.browserWindow || !this.shown || this.state !== 'normal' || !Object.keys(this.wishes).length) return
+  private tellBounds(canFollow = this.shown && this.state === 'normal') {
+    if (!this.system || !canFollow || !Object.keys(this.wishes).length) return
     const { x, y, width, height } = this.wishes
     this.wishes = {}
-    void this.tell({
+    this.system.tell({
       left: x && Math.round(x),
       top: y && Math.round(y),
       width: width && Math.round(width + this.frame.width),
@@ -153,11 +144,9 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       this.emit(report)
       return
     }
-    const windowId = await this.browserWindow
-    if (windowId === undefined) return
-    const now = await this.context.pipe.browser.send('Browser.getWindowBounds', { windowId }).catch(() => undefined)
+    const now = await this.system?.ask().catch(() => undefined)
     if (!now || this.isClosed) return
-    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = now.bounds
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = now
     if (!this.shown && windowState !== 'minimized') {
       this.shown = true
       this.state = windowState
@@ -339,6 +328,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   end() {
     if (this.isClosed) return
     this.isClosed = true
+    this.system = undefined
     this.page.end()
     this.emit('closed')
   }

@@ -1,0 +1,44 @@
+/** Asks the user something in a small window of its own, which looks the same on every system. */
+import messagePage from '../../../../static/html/message.html?raw'
+import type { MessageOptions } from '../dialogs'
+import { displays } from '../displays'
+import type { DevtoolsSession } from './devtools-pipe'
+
+export const MESSAGE_SIZE = { width: 440, height: 180 }
+
+/** Gives the index of the clicked button. Rejects when the window was closed. */
+export async function askInWindow(session: DevtoolsSession, options: MessageOptions): Promise<number> {
+  await session.send('Runtime.runIfWaitingForDebugger')
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: middleOfScreen() })
+  const expression = `(${ask})(${JSON.stringify({ ...options, page: messagePage })})`
+  const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+  await session.send('Page.close')
+  return result.value
+}
+
+function middleOfScreen() {
+  const { width, height } = MESSAGE_SIZE
+  const { workArea } = displays.primary
+  const left = Math.round(workArea.x + (workArea.width - width) / 2)
+  const top = Math.round(workArea.y + (workArea.height - height) / 2)
+  return { left, top, width, height }
+}
+
+// Sent to the window as text: it may use nothing from outside itself.
+function ask({ page, title, message, buttons }: MessageOptions & { page: string }): Promise<number> {
+  /* eslint-disable-next-line @typescript-eslint/no-explicit-any */
+  const { document } = globalThis as any
+  document.documentElement.innerHTML = page
+  document.title = title
+  document.querySelector('p').textContent = message
+  return new Promise((resolve) => {
+    for (const [at, label] of buttons.entries()) {
+      const button = document.createElement('button')
+      button.textContent = label
+      button.onclick = () => resolve(at)
+      document.querySelector('footer').append(button)
+      button.focus()
+    }
+  })
+}
