@@ -41,7 +41,7 @@ export class Program {
   }: ProgramOptions = {}): Program {
     const child = fork(ENTRY, switches, {
       silent: true,
-      env: { ...process.env, TOLVANE_DATA: data, DISPLAY: '', ...env },
+      env: { ...process.env, TOLVANE_DATA: data, DISPLAY: '', LC_ALL: 'en_US.UTF-8', ...env },
     })
     return new Program(child, data)
   }

@@ -39,11 +39,11 @@ test('a route that no screen is there for ends in an empty window', async () => 
   await until(async () => (await shownText('main')) === '', 'the empty window')
 })
 
-test('a switch of the language turns all texts and the direction, without a reload', async () => {
-  program = await Program.start()
+test('the texts are in the language of the system, until a switch turns them and the direction without a reload', async () => {
+  program = await Program.start({ env: { LC_ALL: 'zh_CN.UTF-8' } })
   const { page } = program
   await page.locator('.control--close').click()
-  await until(async () => (await shownText('.message-box__title')) === 'Close main panel', 'the English question')
+  await until(async () => (await shownText('.message-box__title')) === '关闭主面板', 'the Chinese question')
   const closeButtonAt = () => page.$eval('.control--close', (button) => button.getBoundingClientRect().x)
   expect(await closeButtonAt()).toBeGreaterThan(100)
   await page.evaluate('globalThis.isSamePage = true')

@@ -1,7 +1,7 @@
 /** What `config.ini` says at start-up: whether usage may be reported, and the language of the first start. */
 import { join } from 'node:path'
 import { appPaths } from '@/platform/main/app-paths'
-import { isWindows } from '@/platform/main/facts'
+import { isWindows, systemLocale } from '@/platform/main/facts'
 import { DEFAULT_LANGUAGE, isRtlLanguage, LangMap } from '../common/languages'
 import { Storage } from '../common/storage'
 import { readIni } from './ini-file'
@@ -50,6 +50,3 @@ function store(language: string) {
   Storage.setItem('currentLanguage', language)
   Storage.setItem('isRtl', isRtlLanguage(language))
 }
-
-/** Such as "zh-CN". */
-export const systemLocale = () => new Intl.DateTimeFormat().resolvedOptions().locale

@@ -2,11 +2,10 @@
 import { join } from 'node:path'
 import { appPaths } from '@/platform/main/app-paths'
 import { runCommand } from '@/platform/main/commands'
-import { isWindows } from '@/platform/main/facts'
+import { isWindows, systemLocale } from '@/platform/main/facts'
 import { serverRoomOf } from '../common/server-rooms'
 import { Storage } from '../common/storage'
 import { readIni } from './ini-file'
-import { systemLocale } from './first-language'
 
 const GEO_KEY = 'HKCU\\Control Panel\\International\\Geo'
 const UNKNOWN = 'CN'
