@@ -1,4 +1,5 @@
 /** Tells users who came by an update of the program from new ones. Each flag, once stored, ends its question. */
+import { commonLog } from './common/log'
 import { Storage } from './common/storage'
 import { programFacts } from './program'
 
@@ -13,7 +14,7 @@ export const isv2flagFn = () => loggedQuestion('isv2flag')
 export const isv18flagFn = () => loggedQuestion('isv18flag')
 
 function loggedQuestion(flag: Flag): boolean {
-  globalThis._log?.info(`upgradeDir:${cameByUpdate()} and ${flag}:${JSON.stringify(Storage.getItem(flag))}`)
+  commonLog(`upgradeDir:${cameByUpdate()} and ${flag}:${JSON.stringify(Storage.getItem(flag))}`)
   return cameByUpdateWithout(flag)
 }
 

@@ -1,4 +1,5 @@
 /** The settings frame "PC_CONFIG:", which tells a phone what this computer relays. Sent when its connection opens. */
+import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { programFacts } from '@/base/program'
 import { useCommonStore } from './common-store'
@@ -16,9 +17,7 @@ export function getConnectStateFn(device: Pick<ConnectedDevice, 'sendMessage'>) 
     note_relay: isNoteRelayOn && vireZuzaOn === 1,
     ...(programFacts().platform === 'win32' && { clipboard_switch: isClipboardOn() }),
   }
-  globalThis._log?.info(
-    `appVue sned success data:${JSON.stringify(config)},note_relay:${isNoteRelayOn},note_sync:${vireZuzaOn}`,
-  )
+  commonLog(`appVue sned success data:${JSON.stringify(config)},note_relay:${isNoteRelayOn},note_sync:${vireZuzaOn}`)
   device.sendMessage(`PC_CONFIG:${JSON.stringify(config)}`)
 }
 
