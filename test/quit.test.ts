@@ -29,6 +29,29 @@ test('closing the main window ends the program', async () => {
   expect(program.log()).toContain('[window close] closewindow complete')
 })
 
+test('a page that the user has loaded anew stays, and its keys still reach the menu', async () => {
+  program = await Program.start()
+  await program.page.reload()
+  expect(program.log()).not.toContain('尝试关闭窗体')
+  await program.page.keyboard.down('Control')
+  await program.page.keyboard.press('q').catch(() => {})
+  expect(await program.exited).toBe(0)
+})
+
+test('a page that has stopped working does not hold the quit back for good', async () => {
+  program = await Program.start()
+  await until(() => program.shown('tray'), 'the tray icon')
+  await send('QUIT_FLAG_CHANGE')
+  await program.logged('[QUIT_FLAG_CHANGE]')
+  program.page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {})
+  await program.shown('tray', 'menu', 1, 'click')
+  expect(await program.exited).toBe(0)
+})
+
 test('a dead page is told to the user, and no longer holds the quit back', async () => {
   program = await Program.start()
   await send('QUIT_FLAG_CHANGE')

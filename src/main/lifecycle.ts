@@ -9,7 +9,7 @@ import { app } from '@/platform/main/app'
 import { on } from '@/platform/main/channels'
 import { isMac, isWindows } from '@/platform/main/facts'
 import { shown } from '@/platform/main/shown'
-import { windowsOpened, type AppWindow } from '@/platform/main/windows'
+import { windowsOpened, type AppWindow, type WindowPage } from '@/platform/main/windows'
 import { openMainWindow } from './globals'
 import { ApplicationMananger } from './services/helper-hub'
 import { httpServer } from './services/server/http-server'
@@ -18,6 +18,8 @@ import { answerCrash, askAfterCrash } from './windows/page-crash'
 
 /** What the page's quit-task manager gives back with its word. */
 const QUIT_MODE = 0
+/** A page that doesn't even answer the shell for so long has stopped working, and its tasks with it. */
+const SILENCE_MS = 5000
 
 export function initAppLifecycle() {
   app.on('activate', activate)
@@ -26,9 +28,12 @@ export function initAppLifecycle() {
     __log.info(`[app lifecycle] before-quit:${globalThis.__quitFlag}`)
     if (!globalThis.__quitFlag) {
       __log.info(`[app lifecycle] stop-quit:${globalThis.__quitFlag}`)
-      const window = openMainWindow()
-      window?.page.send(APP_MESSAGE_ENUM.QUIT_EVENT_CHECKT, QUIT_MODE)
-      if (window) request.hold()
+      const page = openMainWindow()?.page
+      if (page) {
+        request.hold()
+        page.send(APP_MESSAGE_ENUM.QUIT_EVENT_CHECKT, QUIT_MODE)
+        void quitWhenSilent(page)
+      }
     }
     __log.info(`[app lifecycle] before-quit is console:${globalThis.__quitFlag}`)
     if (isMac()) globalThis.__quitFromDock = true
@@ -50,6 +55,13 @@ export function initAppLifecycle() {
   })
   app.on('quit', () => __log.info('[app lifecycle] quit'))
   windowsOpened.on('opened', watchPageProcess)
+}
+
+async function quitWhenSilent(page: WindowPage) {
+  if (await page.answersWithin(SILENCE_MS)) return
+  __log.error("[app lifecycle] the main window's page has stopped working: quitting without its word")
+  globalThis.__quitFlag = true
+  app.quit()
 }
 
 async function activate() {

@@ -48,3 +48,9 @@ export const shown = {
   opened: [] as string[],
   beeps: 0,
 }
+
+/** The user has pressed the keys of one of the menu's items. */
+export function pressShortcut(keys: string) {
+  const items = shown.menu.flatMap((item) => [item, ...(item.submenu ?? [])])
+  items.find(({ shortcut }) => shortcut === keys)?.click?.()
+}

@@ -81,6 +81,8 @@ export interface WindowPage extends PageHandle, Pick<EventEmitter<PageEvents>, '
   /** A hidden window's page is loaded when it gets its first message. News that a fresh page reads itself needn't wake it. */
   readonly isAsleep: boolean
   load(url: string): Promise<void>
+  /** False when the page has stopped working: not even the shell gets an answer from it. */
+  answersWithin(ms: number): Promise<boolean>
   setZoom(factor: number): void
   /** The paths of the `File` objects that the page holds as a list in a global variable. */
   localPaths(variable: string): Promise<string[]>

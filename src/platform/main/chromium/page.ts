@@ -1,6 +1,7 @@
 /** The page of one window: loads, prints, gets messages, and hands on those of the program's own documents. */
 import type { Protocol } from 'devtools-protocol'
 import { EventEmitter } from 'node:events'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Args, ToPage } from '../../common/channels'
 import { decode, encode } from '../../common/wire'
 import { answerRequest, deliver } from '../channels'
@@ -56,8 +57,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     this.id = options.id
   }
 
-  /** Takes the browser's session for this page, before the page has loaded anything. */
-  async attach(session: DevtoolsSession) {
+  /** Takes the browser's session for this page, before the page has loaded anything. The main frame has the target's id. */
+  async attach(session: DevtoolsSession, targetId: string) {
     this.session = session
     session.on('Runtime.executionContextCreated', ({ context }) => this.noteContext(context))
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
@@ -72,12 +73,17 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (this.ownContexts.has(executionContextId)) this.take(payload)
     })
     session.on('Page.domContentEventFired', () => this.emit('dom-ready'))
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === targetId && navigationType !== 'sameDocument') this.isLoadingAnew = true
+    })
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === targetId) this.isLoadingAnew = false
+    })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url)
     })
     session.on('Page.loadEventFired', () => {
       if (this.isBlank) return
-      this.isLoadingAnew = false
       // Now the page's listeners are there.
       for (const text of this.unsent.splice(0)) this.post(text)
       // Only a page that the user has touched is asked before it closes. The program's windows always are.
@@ -159,9 +165,13 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       return
     }
     await this.options.ensureOpen()
-    this.isLoadingAnew = true
     const { errorText } = await this.session!.send('Page.navigate', { url })
     if (errorText) this.emit('load-failed', -1, errorText)
+  }
+
+  async answersWithin(ms: number): Promise<boolean> {
+    const answer = this.session?.send('Runtime.evaluate', { expression: '0' })
+    return Promise.race([Promise.resolve(answer).then(Boolean, () => false), wait(ms, false)])
   }
 
   setZoom(factor: number) {

@@ -24,10 +24,12 @@ export interface StartArguments {
 
 /** What a page reports of itself, beside the messages of its channels. */
 export interface WindowReport {
-  report: 'focus' | 'blur' | 'layout' | 'frame' | 'screen'
+  report: 'focus' | 'blur' | 'layout' | 'frame' | 'screen' | 'shortcut'
   /** What the browser's own frame takes of the window. */
   frame?: { width: number; height: number }
   screen?: { x: number; y: number; width: number; height: number; scale: number }
+  /** As the application's menu writes it. */
+  shortcut?: string
 }
 
 // This function is sent to the page as text: it may use nothing from outside itself.
@@ -88,7 +90,21 @@ function installLink({ metaData, origin, post, receive, askPath }: StartArgument
     toMain(JSON.stringify({ report: 'frame', frame }))
   })
 
-  // The main process decides whether a window closes. A page that is only loaded anew asks nobody.
+  // The browser's own keys would open its history, its print dialog or another browser window. What is left to it are
+  // those for editing and zooming; on macOS the system has some, too.
+  page.addEventListener('keydown', (event: any) => {
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+    if ((ctrlKey || metaKey) && !altKey && key.length === 1) {
+      if (`abcivuxyz+-=0${metaKey ? 'hmqw' : ''}`.includes(key.toLowerCase())) return
+      event.preventDefault()
+      toMain(JSON.stringify({ report: 'shortcut', shortcut: `Ctrl+${key.toUpperCase()}` }))
+    }
+    const isHistory = altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(key)
+    if (/^F\d/.test(key) || isHistory || (ctrlKey && shiftKey && key === 'Delete')) event.preventDefault()
+  })
+
+  // The main process decides whether a window closes. A page that only loads itself anew asks nobody. (When the user has
+  // it loaded anew, this event doesn't come; the browser tells the main process.)
   let isLeaving = false
   page.navigation?.addEventListener('navigate', (event: any) => {
     if (event.destination.sameDocument) return

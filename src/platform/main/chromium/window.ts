@@ -1,5 +1,6 @@
 /** One window. Its state is known at once and kept here; what the browser must do for it follows in order. */
 import { EventEmitter } from 'node:events'
+import { pressShortcut } from '../shown'
 import {
   type AppWindow,
   type Bounds,
@@ -106,7 +107,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') this.answerClose()
     })
-    await this.page.attach(session)
+    await this.page.attach(session, targetId)
     if (this.coverHtml) {
       const source = coverScript(this.coverHtml)
       this.coverScriptId = (await session.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
@@ -136,8 +137,9 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   }
 
   /** The user did something to the window: asks the browser what, and tells the listeners. */
-  private async takeReport({ report, screen, frame }: WindowReport) {
+  private async takeReport({ report, screen, frame, shortcut }: WindowReport) {
     if (screen) return this.context.onScreen(screen)
+    if (shortcut) return pressShortcut(shortcut)
     if (frame) return this.fitFrame(frame)
     if (report === 'focus' || report === 'blur') {
       this.focused = report === 'focus'
