@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import os from 'node:os'
@@ -39,10 +39,11 @@ test('started for a clicked notification while nothing runs, it ends at once wit
   expect(existsSync(join(program.data, 'halvorn', 'browser'))).toBe(false)
 })
 
-test('damaged files are put aside, and the program starts with defaults', async () => {
+test('damaged files are put aside, and the program starts with defaults, also on a computer with another name', async () => {
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   const folder = join(data, 'halvorn')
-  mkdirSync(folder)
+  mkdirSync(join(folder, 'browser'), { recursive: true })
+  symlinkSync('earlier-name-4711', join(folder, 'browser', 'SingletonLock'))
   for (const name of ['store.json', 'window-state.json']) writeFileSync(join(folder, name), '{"half')
   writeFileSync(join(folder, 'config.ini'), Buffer.from([0, 255, 254, 10, 91]))
   await start({ data })

@@ -57,8 +57,9 @@ function openStore() {
   process.on('exit', () => store.flushSync())
 }
 
+/** There is no code when the browser was killed. */
 function endWithBrowser(code: number | null) {
-  if (code) {
+  if (code !== 0) {
     __log.error(`The browser has ended with code ${code}`)
     console.error('The browser that shows the windows of Tolvane has ended unexpectedly, and Tolvane ends with it.')
   }

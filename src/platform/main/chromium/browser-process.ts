@@ -1,5 +1,8 @@
 /** Starts the browser that shows the windows, with a pipe to it. It ends by itself when this process ends. */
 import { spawn, type ChildProcess } from 'node:child_process'
+import { readlinkSync, unlinkSync } from 'node:fs'
+import os from 'node:os'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { dumpFolder } from '../crash-dumps'
 import { hasDisplay } from '../facts'
@@ -55,6 +58,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   const { profileFolder, firstPage, width, height, switches, isHidden } = options
   const program = findBrowser()
   if (!program) throw new BrowserMissing()
+  removeStrangeLock(profileFolder)
   const isHeadless = isHidden || !hasDisplay()
   const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]
   if (isHeadless) flags.push('--headless=new', '--screen-info={1440x900}')
@@ -66,4 +70,17 @@ export function startBrowser(options: BrowserOptions): Browser {
   })
   const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   return { child, pipe, isHeadless }
+}
+
+/**
+ * A browser that was killed leaves its lock, and the next one takes it over. But when the computer has got another name
+ * since then, it believes that another computer uses the folder, and refuses to start for good.
+ */
+function removeStrangeLock(profileFolder: string) {
+  const lock = join(profileFolder, 'SingletonLock')
+  try {
+    if (!readlinkSync(lock).startsWith(`${os.hostname()}-`)) unlinkSync(lock)
+  } catch {
+    // There is none.
+  }
 }
