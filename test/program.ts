@@ -62,7 +62,14 @@ export class Program {
   async mounted() {
     const times = () => this.log().split('WINDOW_MOUNTED').length
     const before = times()
-    await until(() => times() > before, `the main window; the program said: ${this.output}`)
+    await until(() => times() > before, `the main window; ${this.state()}`)
+  }
+
+  /** For the message of a wait that was in vain. */
+  private state(): string {
+    const { exitCode } = this.child
+    const lastLines = this.log().split('\n').slice(-4).join('\n')
+    return `the program ${exitCode === null ? 'runs' : `ended with ${exitCode}`} and said: ${this.output}\n${lastLines}`
   }
 
   /** The main process's log. */
@@ -78,7 +85,7 @@ export class Program {
   }
 
   async logged(text: string) {
-    await until(() => this.log().includes(text), `"${text}" in the log; the program said: ${this.output}`)
+    await until(() => this.log().includes(text), `"${text}" in the log; ${this.state()}`)
   }
 
   /** Reads or calls what is shown outside the windows: `shown('tray', 'menu', 1, 'click')`. */

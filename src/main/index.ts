@@ -14,7 +14,7 @@ const args = process.argv.slice(2)
 
 /** Starts that come before this one is ready wait for it. */
 const earlyStarts: string[][] = []
-let onSecondStart: (given: string[]) => void = (given) => earlyStarts.push(given)
+let onSecondStart = (given: string[]) => earlyStarts.push(given) > 0
 
 async function main() {
   if (process.platform === 'darwin') process.umask(0)

@@ -33,7 +33,13 @@ export async function run(browser: Browser, switches: StartSwitches) {
   const shell = await opening
   app.useShellEnd(() => shell.end())
   void onReady()
-  return { onSecondStart }
+  return {
+    /** False when the program ends: the later start has to take its place. */
+    onSecondStart(given: string[]): boolean {
+      if (!app.isEnding) onSecondStart(given)
+      return !app.isEnding
+    },
+  }
 }
 
 function logEverything() {

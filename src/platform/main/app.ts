@@ -19,8 +19,9 @@ interface AppEvents {
 const LAST_WRITE_MS = 2000
 
 class App extends EventEmitter<AppEvents> {
+  /** Nothing can stop the program's end any more. */
+  isEnding = false
   private isQuitting = false
-  private isEnding = false
   private startsAgain = false
   private readonly lastWrites: (() => Promise<unknown>)[] = []
   private endShell = () => {}

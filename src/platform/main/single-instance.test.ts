@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
@@ -10,9 +12,25 @@ test('one of many simultaneous starts is the first, and hears the arguments of a
   const heard: string[][] = []
   const starts = Array.from({ length: 8 }, (_, at) => ['--n=拓澜 "1"', `--seq=${at}`])
   const results = await Promise.all(
-    starts.map((args) => becomeFirstInstance(folder, args, (given) => heard.push(given))),
+    starts.map((args) => becomeFirstInstance(folder, args, (given) => heard.push(given) > 0)),
   )
   expect(results.filter(Boolean)).toHaveLength(1)
   const others = starts.filter((_, at) => !results[at])
   expect(heard.toSorted()).toEqual(others.toSorted())
 })
+
+test('a start that meets an instance on its way out takes its place', async () => {
+  const folder = mkdtempSync(join(os.tmpdir(), 'tolvane-'))
+  const ending = spawn(process.execPath, ['-e', ENDING_INSTANCE, folder], { stdio: ['ignore', 'pipe', 'inherit'] })
+  await once(ending.stdout, 'data')
+  expect(await becomeFirstInstance(folder, [], () => true)).toBe(true)
+  expect(ending.exitCode).toBe(0)
+})
+
+/** Runs from source: it takes no more arguments, and is gone half a second later. */
+const ENDING_INSTANCE = `
+  import(${JSON.stringify(new URL('single-instance.ts', import.meta.url).href)}).then(async ({ becomeFirstInstance }) => {
+    await becomeFirstInstance(process.argv[1], [], () => false)
+    console.log('listens')
+    setTimeout(() => process.exit(), 500)
+  })`

@@ -10,11 +10,17 @@ import { join } from 'node:path'
 /** Far more than any command line; whoever sends more isn't a second start. */
 const MAX_LENGTH = 1024 * 1024
 
-/** True when this is the first instance. False: the running one has the arguments now. */
+/** What the running instance says to a later start. */
+type Answer = 'taken' | 'wrong key' | 'ending'
+
+/**
+ * True when this is the first instance. False: the running one has the arguments now. `onSecondStart` gives false while
+ * the program ends; the later start then waits for that, and takes its place.
+ */
 export async function becomeFirstInstance(
   dataFolder: string,
   args: string[],
-  onSecondStart: (args: string[]) => void,
+  onSecondStart: (args: string[]) => boolean,
 ): Promise<boolean> {
   mkdirSync(dataFolder, { recursive: true })
   const keyFile = join(dataFolder, 'instance.key')
@@ -29,8 +35,8 @@ export async function becomeFirstInstance(
       if (text.length > MAX_LENGTH) socket.destroy()
       if (!text.endsWith('\n')) return
       const given = readStart(text, key)
-      if (given) onSecondStart(given)
-      socket.end('taken')
+      const answer: Answer = !given ? 'wrong key' : onSecondStart(given) ? 'taken' : 'ending'
+      socket.end(answer)
     })
   })
   for (;;) {
@@ -84,24 +90,24 @@ function listens(server: Server, address: string): Promise<boolean> {
   })
 }
 
-/** How often a start asks an instance that has begun to listen and not yet written its key. */
-const ATTEMPTS = 20
+/** How long a start waits for an instance that ends, or that has begun to listen and not yet written its key. */
+const PATIENCE_MS = 15_000
 const PAUSE_MS = 50
 
+/** True when the running instance has taken the arguments; false when there is none any more. */
 async function handOver(address: string, keyFile: string, args: string[]): Promise<boolean> {
-  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-    const key = readKey(keyFile)
-    const answer = await new Promise<'taken' | 'nobody'>((resolve) => {
-      const socket = connect(address, () => socket.write(`${JSON.stringify({ key, args })}\n`))
-      socket.on('data', () => resolve('taken'))
+  for (let waited = 0; waited < PATIENCE_MS; waited += PAUSE_MS) {
+    const answer = await new Promise<Answer | 'nobody'>((resolve) => {
+      const socket = connect(address, () => socket.write(`${JSON.stringify({ key: readKey(keyFile), args })}\n`))
+      socket.on('data', (data) => resolve(String(data) as Answer))
       socket.on('error', () => resolve('nobody'))
       socket.on('close', () => resolve('nobody'))
     })
-    if (answer === 'taken' && key && key === readKey(keyFile)) return true
+    if (answer === 'taken') return true
     if (answer === 'nobody') return false
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
   }
-  return true
+  throw new Error('Another start of Tolvane neither answers nor ends.')
 }
 
 function readKey(file: string): string {
