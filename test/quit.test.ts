@@ -1,3 +1,5 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { Program, until } from './program'
 
@@ -67,13 +69,28 @@ test('a dead page is told to the user, and no longer holds the quit back', async
 })
 
 test.each(['SIGKILL', 'SIGTERM'] as const)(
-  'after %s nothing is left running, and a new start works',
+  'after %s nothing is left running once the program has been started anew',
   async (signal) => {
-    const first = await Program.start()
-    const browserProcess = first.browser
-    first.child.kill(signal)
-    await first.exited
-    await until(() => !browserProcess.connected, 'the end of the browser')
-    program = await Program.start({ data: first.data })
+    // A helper program that never gets to its connection can't notice that it is gone.
+    const env = { TOLVANE_HELPER_STAND_IN: resolve('stand-ins/helper-program.ts'), TOLVANE_HELPER_DELAY: '60000' }
+    program = await Program.start({ env })
+    const { child, browser, data, exited } = program
+    await send('APP_PROCESS_COMMUNICATION', { appHashId: 'h', type: 'OPEN', payload: { appName: 'EXAMPLE' } })
+    const noted = join(data, 'halvorn', 'started-programs.json')
+    await until(() => existsSync(noted), 'the helper program')
+    const [helper] = JSON.parse(readFileSync(noted, 'utf8'))
+    child.kill(signal)
+    await exited
+    await until(() => !browser.connected, 'the end of the browser')
+    program = await Program.start({ data })
+    await until(() => !isRunning(helper.pid), 'the end of the helper program')
   },
 )
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}

@@ -1,4 +1,5 @@
 /** The start of the main process, once it knows that it is the only instance: what happens at once, and when ready. */
+import { join } from 'node:path'
 import '@/base/common/app-channels'
 import { getDeviceId } from '@/base/main/device-id'
 import { getIniData } from '@/base/main/first-language'
@@ -17,6 +18,7 @@ import { appPaths } from '@/platform/main/app-paths'
 import { displays } from '@/platform/main/displays'
 import { answerLocalPaths } from '@/platform/main/dropped-files'
 import { facts, isMac } from '@/platform/main/facts'
+import { endLeftPrograms } from '@/platform/main/left-programs'
 import { removeDocuments } from '@/platform/main/offscreen-document'
 import { answerFileFunctions } from '@/ui-kit/main/file-functions'
 import { offerOperations } from '../bridge/all-operations'
@@ -126,10 +128,11 @@ function startLaterWork() {
   noteUsableHeight()
 }
 
-/** What a run that was killed had begun to write. Nothing new is written before there is a page. */
+/** Programs that a killed run had started, and what it had begun to write. Nothing new is written before there is a page. */
 async function removeLeftovers() {
+  const startedPrograms = join(appPaths.userData, 'started-programs.json')
   try {
-    await Promise.all([removeDocuments(), removeUnfinished(appPaths.userData)])
+    await Promise.all([endLeftPrograms(startedPrograms), removeDocuments(), removeUnfinished(appPaths.userData)])
   } catch (error) {
     __log.error('Leftovers of an earlier run could not be removed: ', error)
   }

@@ -50,7 +50,13 @@ function read(output: Buffer, { encoding = 'utf8' }: RunOptions): string {
   return new TextDecoder(encoding).decode(output)
 }
 
+/** The programs that live no longer than this one. */
 const running = new Set<ChildProcess>()
+let tellChange = (_running: ReadonlySet<ChildProcess>) => {}
+
+export function onProgramsChanged(listener: typeof tellChange) {
+  tellChange = listener
+}
 
 /**
  * Starts a program that goes on beside this one. Where a native helper program isn't installed, the stand-in named by
@@ -62,12 +68,15 @@ export function startProgram(program: string, args: string[] = [], options: Spaw
   const child = replaced
     ? spawn(process.execPath, [standIn, basename(program), ...args], { ...options, cwd: undefined, windowsHide: true })
     : spawn(program, args, { windowsHide: true, ...options })
-  if (!options.detached) {
-    running.add(child)
-    child.on('exit', () => running.delete(child))
-  }
   // A program that can't be started reports it here; without a listener that would end the main process.
-  child.on('error', () => running.delete(child))
+  child.on('error', () => {})
+  if (!options.detached && child.pid) {
+    running.add(child)
+    tellChange(running)
+    child.on('exit', () => {
+      if (running.delete(child)) tellChange(running)
+    })
+  }
   return child
 }
 
@@ -75,4 +84,5 @@ export function startProgram(program: string, args: string[] = [], options: Spaw
 export function killStartedPrograms() {
   for (const child of running) child.kill('SIGKILL')
   running.clear()
+  tellChange(running)
 }
