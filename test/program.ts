@@ -62,7 +62,10 @@ export class Program {
   async mounted() {
     const times = () => this.log().split('WINDOW_MOUNTED').length
     const before = times()
-    await until(() => times() > before, `the main window; ${this.state()}`)
+    await until(
+      () => times() > before,
+      () => `the main window; ${this.state()}`,
+    )
   }
 
   /** For the message of a wait that was in vain. */
@@ -85,7 +88,10 @@ export class Program {
   }
 
   async logged(text: string) {
-    await until(() => this.log().includes(text), `"${text}" in the log; ${this.state()}`)
+    await until(
+      () => this.log().includes(text),
+      () => `"${text}" in the log; ${this.state()}`,
+    )
   }
 
   /** Reads or calls what is shown outside the windows: `shown('tray', 'menu', 1, 'click')`. */
@@ -120,10 +126,10 @@ export class Program {
 }
 
 /** Waits until something is true, and fails with what was waited for. */
-export async function until(isTrue: () => unknown, what: string, limit = START_MS) {
+export async function until(isTrue: () => unknown, what: string | (() => string), limit = START_MS) {
   const deadline = Date.now() + limit
   while (!(await isTrue())) {
-    if (Date.now() > deadline) throw new Error(`Waited in vain for ${what}`)
+    if (Date.now() > deadline) throw new Error(`Waited in vain for ${typeof what === 'string' ? what : what()}`)
     await wait(20)
   }
 }
