@@ -15,7 +15,7 @@ import {
   type VNode,
 } from 'vue'
 import { followKeys } from './menu-keys'
-import { placeMenu } from './placement'
+import { placeMenu, type Pointer } from './placement'
 import { $$VContextmenu, hideAllExcept, menuOfEntry, unregister, type MenuKey } from './registry'
 
 export interface MenuProps {
@@ -61,6 +61,15 @@ export interface MenuEvents {
   hide: [menu: Menu]
 }
 
+/** A click by key has no place: it counts as one at the end of what was clicked. */
+function pointerOf(event: MouseEvent): Pointer {
+  if (event.type !== 'click' || event.detail) return event
+  const clicked = event.target as Element
+  const { left, right, bottom } = clicked.getBoundingClientRect()
+  const clientX = getComputedStyle(clicked).direction === 'rtl' ? right : left
+  return { clientX, clientY: bottom, pageX: clientX + window.scrollX, pageY: bottom + window.scrollY }
+}
+
 type Emit = <E extends keyof MenuEvents>(event: E, ...payload: MenuEvents[E]) => void
 
 /** `nextLayer` gives a stacking order above everything that is open; without it the style sheet decides. */
@@ -90,10 +99,10 @@ export function useMenu(props: MenuProps & { eventType: string }, emit: Emit, ne
     emit('contextmenu', referenceAt(event.target as Node)?.vnode ?? vnode)
     show()
     await nextTick()
-    if (element.value) moveTo(besidePointer(event as MouseEvent, element.value))
+    if (element.value) moveTo(besidePointer(pointerOf(event as MouseEvent), element.value))
   }
 
-  function besidePointer(pointer: MouseEvent, menu: HTMLElement): Position {
+  function besidePointer(pointer: Pointer, menu: HTMLElement): Position {
     if (!props.autoPlacement) return { top: pointer.pageY, left: pointer.pageX }
     const { offsetWidth: width, offsetHeight: height } = menu
     const isRtl = getComputedStyle(menu).direction === 'rtl'

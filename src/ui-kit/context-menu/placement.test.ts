@@ -11,9 +11,10 @@ test.each([
   ['in the middle', at(400, 200), false, { top: 250, left: 400 }],
   ['near the bottom right corner', at(990, 690), false, { top: 440, left: 830 }],
   ['in the middle, from right to left', at(400, 200), true, { top: 250, left: 240 }],
+  ['in a window without room above or below', at(400, 200), false, { top: 50, left: 400 }, { ...view, height: 450 }],
   ['near the left edge, from right to left', at(100, 200), true, { top: 250, left: 100 }],
-])('a menu opened %s', (_, pointer, isRtl, place) => {
-  expect(placeMenu(pointer, menu, view, isRtl)).toEqual(place)
+])('a menu opened %s', (_, pointer, isRtl, place, window = view) => {
+  expect(placeMenu(pointer, menu, window, isRtl)).toEqual(place)
 })
 
 const entry = (x: number, y: number) => ({ left: x, right: x + 148, bottom: y + 48 }) as DOMRectReadOnly

@@ -17,11 +17,13 @@ export interface Pointer {
 export function placeMenu(pointer: Pointer, menu: Size, view: Size, isRtl: boolean): { top: number; left: number } {
   const opensUp = menu.height + pointer.clientY >= view.height
   const opensLeft = isRtl ? pointer.clientX > menu.width : menu.width + pointer.clientX >= view.width
-  return {
-    top: pointer.pageY - (opensUp ? menu.height : 0),
-    left: pointer.pageX - (opensLeft ? menu.width : 0),
-  }
+  const top = keepInside(pointer.clientY - (opensUp ? menu.height : 0), menu.height, view.height)
+  const left = keepInside(pointer.clientX - (opensLeft ? menu.width : 0), menu.width, view.width)
+  return { top: top + pointer.pageY - pointer.clientY, left: left + pointer.pageX - pointer.clientX }
 }
+
+/** In a small window there may be room on neither side of the pointer. */
+const keepInside = (start: number, size: number, room: number) => Math.max(0, Math.min(start, room - size))
 
 export interface SubmenuPlace {
   /** Style classes of the nested menu. */

@@ -15,7 +15,7 @@ const LANGUAGES: Record<string, () => Promise<{ default: Language }>> = {
   zh_TW: () => import('element-plus/es/locale/lang/zh-tw.mjs'),
 }
 
-/** For the `locale` of an `ElConfigProvider`; follows each switch of the language. */
+/** For the root view to provide as `localeContextKey`; follows each switch of the language. */
 export function useControlTexts(): ShallowRef<Language | undefined> {
   const texts = shallowRef<Language>()
   watch(

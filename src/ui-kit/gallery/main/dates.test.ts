@@ -28,6 +28,17 @@ test('what is typed counts at once; a year that is not offered is refused', asyn
   expect(await isVisible('.calendar')).toBe(false)
 })
 
+test('the keyboard walks through the lists of the calendar, and passes it by, also with less motion', async () => {
+  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }])
+  await field('date and time', 'date').click()
+  await page.focus('.calendar__label:nth-of-type(2)')
+  for (const key of ['Enter', 'Tab', 'ArrowRight', 'Enter', 'Enter'] as const) await page.keyboard.press(key)
+  expect(await heard()).toEqual([input(2025, 7, 1, 9, 5)])
+  await field('date and time', 'date').click()
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate('document.activeElement.name')).toBe('hour')
+})
+
 test('an emptied field is refused when it is left, and comes back', async () => {
   await field('date and time', 'date').click()
   await page.keyboard.press('Delete')
