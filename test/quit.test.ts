@@ -68,6 +68,14 @@ test('a dead page is told to the user, and no longer holds the quit back', async
   expect(await program.exited).toBe(0)
 })
 
+test('a dead browser ends a program that nobody could be asked about', async () => {
+  program = await Program.start()
+  const session = await program.browser.target().createCDPSession()
+  session.send('Browser.crash').catch(() => {})
+  expect(await program.exited).toBe(1)
+  expect(program.output).toContain('has ended unexpectedly')
+})
+
 test.each(['SIGKILL', 'SIGTERM'] as const)(
   'after %s nothing is left running once the program has been started anew',
   async (signal) => {

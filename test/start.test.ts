@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import os from 'node:os'
@@ -57,7 +57,16 @@ test('a data folder that is no folder gives one clear line', async () => {
   const program = Program.run({ data })
   expect(await program.exited).toBe(1)
   expect(program.output.trim().split('\n')).toEqual([expect.stringContaining("Tolvane can't write to its data folder")])
-  chmodSync(data, 0o700)
+})
+
+test.each([
+  ['none was found', '/nowhere'],
+  ['it ended at once', process.execPath],
+])('a browser that can not be used gives one clear line: %s', async (reason, program) => {
+  const start = Program.run({ env: { TOLVANE_BROWSER: program } })
+  expect(await start.exited).toBe(1)
+  expect(start.output.trim().split('\n').at(-1)).toContain(reason)
+  expect(start.output).not.toMatch(/^\s+at /m)
 })
 
 test('the page calls the main process by name, and nobody else can', async () => {

@@ -5,6 +5,7 @@
 import { dirname, join } from 'node:path'
 import { appPaths, installedIn } from '@/platform/main/app-paths'
 import { startBrowser } from '@/platform/main/chromium/browser-process'
+import { prepareDataFolder } from '@/platform/main/data-folder'
 import { becomeFirstInstance } from '@/platform/main/single-instance'
 import loadingPage from '../../static/html/load.html?raw'
 import { readSwitches } from './start/command-line'
@@ -19,6 +20,7 @@ let onSecondStart = (given: string[]) => earlyStarts.push(given) > 0
 async function main() {
   if (process.platform === 'darwin') process.umask(0)
   installedIn(dirname(import.meta.dirname))
+  prepareDataFolder(appPaths.userData)
   const isFirst = await becomeFirstInstance(appPaths.userData, args, (given) => onSecondStart(given))
   const switches = readSwitches(args)
   const hasWork = isFirst && !switches.pendingintentid
@@ -39,14 +41,8 @@ function startBrowserEarly() {
   })
 }
 
-/** What the system says when the data folder can't be used. */
-const FOLDER_ERRORS = ['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EEXIST']
-
-main().catch((error: NodeJS.ErrnoException) => {
-  const isFolder = FOLDER_ERRORS.includes(error.code ?? '')
-  console.error(
-    isFolder ? `Tolvane can't write to its data folder ${appPaths.userData} (${error.code}).` : error.message,
-  )
+main().catch((error: Error) => {
+  console.error(error.message)
   globalThis.__log?.error('start failed: ', error)
   // The log's last lines are written when the process exits.
   process.exit(1)

@@ -106,7 +106,7 @@ function watchPageProcess(window: AppWindow) {
       `freemem:${os.freemem()}`,
     ]
     for (const line of [frame, ...lines, frame]) __log.info(line)
-    const button = await askAfterCrash('抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用。')
+    const button = await askAfterCrash()
     __log.info(`[render-process-gone] - ${button}`)
     answerCrash(button)
   })

@@ -63,7 +63,7 @@ export function openStoreFile(path: string, seal: Seal): StoreFile {
         }
         await rename(next, path)
       } catch (error) {
-        console.error('The settings could not be saved:', error)
+        console.error(`The settings could not be saved: ${(error as Error).message}`)
       }
     }
     writing = undefined

@@ -8,6 +8,7 @@ import { appPaths } from '@/platform/main/app-paths'
 import { onListenerFailure } from '@/platform/main/channels'
 import type { Browser } from '@/platform/main/chromium/browser-process'
 import { openShell } from '@/platform/main/chromium/shell'
+import { hasDisplay } from '@/platform/main/facts'
 import { answerTests } from '@/platform/main/test-link'
 import { ownSecrets } from '@/platform/main/user-key'
 import { createGlobals } from '../globals'
@@ -64,10 +65,11 @@ function openStore() {
 }
 
 /** There is no code when the browser was killed. */
-function endWithBrowser(code: number | null) {
-  if (code !== 0) {
-    __log.error(`The browser has ended with code ${code}`)
-    console.error('The browser that shows the windows of Tolvane has ended unexpectedly, and Tolvane ends with it.')
-  }
-  app.windowsAllClosed()
+async function endWithBrowser(code: number | null) {
+  if (code === 0) return app.windowsAllClosed()
+  __log.error(`The browser has ended with code ${code}`)
+  console.error('The browser that shows the windows of Tolvane has ended unexpectedly.')
+  if (!hasDisplay()) return app.stop(1)
+  const { answerCrash, askAfterCrash } = await import('../windows/page-crash')
+  answerCrash(await askAfterCrash(), '[browser ended]')
 }

@@ -7,7 +7,7 @@ import { openMainWindow } from '../globals'
 const BUTTONS = ['退出', '重新加载']
 const RELOAD = 1
 
-export function askAfterCrash(message: string): Promise<number> {
+export function askAfterCrash(message = '抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用。'): Promise<number> {
   return showMessage({ title: 'Quor汀岚坊', message, buttons: BUTTONS })
 }
 

@@ -57,9 +57,9 @@ class App extends EventEmitter<AppEvents> {
     return request.isHeld
   }
 
-  /** The system ends the program: nobody is asked, and everything is cleaned up. */
-  stop() {
-    this.end()
+  /** The program has to end: nobody is asked, and everything is cleaned up. */
+  stop(code = 0) {
+    this.end(code)
   }
 
   /** The last window has closed. While a quit goes through the windows, it sees to the end itself. */
@@ -67,12 +67,12 @@ class App extends EventEmitter<AppEvents> {
     if (!this.isQuitting) this.end()
   }
 
-  private end() {
+  private end(code = 0) {
     if (this.isEnding) return
     this.isEnding = true
     this.emit('will-quit')
     this.emit('quit')
-    void this.leave(0)
+    void this.leave(code)
   }
 
   /** Ends the program at once; nobody is asked. */

@@ -30,12 +30,14 @@ export function useMessageWindow(show: MessageWindow) {
 
 const FIRST = 0
 
+function closed(reason: Error) {
+  globalThis.__log?.info(`A message was not answered: ${reason.message}`)
+  return FIRST
+}
+
 /** Gives the index of the clicked button; the first when the message was only closed. */
 export async function showMessage(options: MessageOptions): Promise<number> {
-  const answer = await ask(
-    { kind: 'message', ...options },
-    messageWindow?.(options).catch(() => FIRST),
-  )
+  const answer = await ask({ kind: 'message', ...options }, messageWindow?.(options).catch(closed))
   return typeof answer === 'number' ? answer : FIRST
 }
 

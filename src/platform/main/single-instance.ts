@@ -2,7 +2,7 @@
  * Keeps the program to one running instance for each data folder. A later start finds the first one at a local socket,
  * hands over its arguments and ends.
  */
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import os from 'node:os'
 import { join } from 'node:path'
@@ -22,7 +22,6 @@ export async function becomeFirstInstance(
   args: string[],
   onSecondStart: (args: string[]) => boolean,
 ): Promise<boolean> {
-  mkdirSync(dataFolder, { recursive: true })
   const keyFile = join(dataFolder, 'instance.key')
   const address = socketAddress(dataFolder)
   let key = ''

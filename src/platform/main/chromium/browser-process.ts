@@ -25,6 +25,7 @@ export interface Browser {
   child: ChildProcess
   pipe: DevtoolsPipe
   isHeadless: boolean
+  options: BrowserOptions
 }
 
 const FLAGS = [
@@ -69,7 +70,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     env: { ...process.env, BREAKPAD_DUMP_LOCATION: dumpFolder() },
   })
   const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  return { child, pipe, isHeadless }
+  return { child, pipe, isHeadless, options }
 }
 
 /**

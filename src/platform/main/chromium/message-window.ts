@@ -1,8 +1,11 @@
 /** Asks the user something in a small window of its own, which looks the same on every system. */
+import { once } from 'node:events'
 import messagePage from '../../../../static/html/message.html?raw'
 import type { MessageOptions } from '../dialogs'
 import { displays } from '../displays'
+import { startBrowser, type BrowserOptions } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
+import { firstTarget } from './first-target'
 
 export const MESSAGE_SIZE = { width: 440, height: 180 }
 
@@ -15,6 +18,20 @@ export async function askInWindow(session: DevtoolsSession, options: MessageOpti
   const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
   await session.send('Page.close')
   return result.value
+}
+
+/** For when the browser with the program's windows has died. */
+export async function askInNewBrowser(former: BrowserOptions, options: MessageOptions): Promise<number> {
+  const browser = startBrowser({ ...former, ...MESSAGE_SIZE, firstPage: 'data:text/html,' })
+  try {
+    const { session } = await firstTarget(browser)
+    // The question would go with the browser's first page if that were still on its way.
+    await session.send('Page.navigate', { url: 'about:blank' })
+    return await askInWindow(session, options)
+  } finally {
+    // A new start of the program finds the profile free.
+    if (browser.child.exitCode === null && browser.child.kill()) await once(browser.child, 'exit')
+  }
 }
 
 function middleOfScreen() {

@@ -1,30 +1,25 @@
 /** Opens the program's windows in the started browser. */
-import type { Protocol } from 'devtools-protocol'
 import { useCookieReader } from '../cookies'
 import { useMessageWindow } from '../dialogs'
 import { displays } from '../displays'
 import { shown } from '../shown'
 import { useWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
-import type { DevtoolsSession } from './devtools-pipe'
-import { askInWindow, MESSAGE_SIZE } from './message-window'
+import { firstTarget, type Target } from './first-target'
+import { askInNewBrowser, askInWindow, MESSAGE_SIZE } from './message-window'
 import type { WindowReport } from './start-script'
 import { ChromiumWindow, type WindowContext } from './window'
 
 export interface ShellOptions {
   pagesFolder: string
-  /** The last window has closed, or the browser has ended. `code` is 0 when that was in order. */
+  /** The last window has closed, or the browser has ended. `code` is 0 only when that was in order. */
   onEnd(code: number | null): void
 }
-
-type Target = { session: DevtoolsSession; info: Protocol.Target.TargetInfo }
 
 export interface Shell {
   /** Ends the browser with all windows. */
   end(): void
 }
-
-const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
 
 export async function openShell(browser: Browser, options: ShellOptions): Promise<Shell> {
   const windows = new Map<number, ChromiumWindow>()
@@ -36,10 +31,9 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     if (isEnded) return
     isEnded = true
     for (const window of windows.values()) window.end()
+    if (code !== 0) useMessageWindow((message) => askInNewBrowser(browser.options, message))
     options.onEnd(code)
   }
-  browser.child.on('exit', end)
-  browser.child.on('error', () => end(1))
 
   const context: WindowContext = {
     pipe: browser.pipe,
@@ -63,6 +57,8 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
 
   // The browser's first window waits for the program's first one.
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
+  browser.child.on('exit', end)
+  await askAboutScreen(first)
   const awaited = new Map<string, (target: Target) => void>()
 
   async function openTarget(window: ChromiumWindow) {
@@ -128,27 +124,12 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   }
 }
 
-/** Waits for the window with which the browser starts, and asks it about the screen. */
-function firstTarget({ pipe, child }: Browser, onLater: (target: Target) => void): Promise<Target> {
-  return new Promise((resolve, reject) => {
-    child.on('exit', () => reject(new Error('The browser ended while it was starting')))
-    child.on('error', reject)
-    let isFirst = true
-    pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const target = { session: pipe.session(sessionId), info: targetInfo }
-      // Hidden pages are attached by whoever made them.
-      if (targetInfo.type !== 'page') return
-      if (!isFirst) return onLater(target)
-      isFirst = false
-      const question =
-        '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight, scale: devicePixelRatio })'
-      target.session.send('Runtime.evaluate', { expression: question, returnByValue: true }).then(({ result }) => {
-        reportScreen(result.value)
-        resolve(target)
-      }, reject)
-    })
-    pipe.browser.send('Target.setAutoAttach', ATTACH).catch(reject)
-  })
+const SCREEN_QUESTION =
+  '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight, scale: devicePixelRatio })'
+
+async function askAboutScreen({ session }: Target) {
+  const { result } = await session.send('Runtime.evaluate', { expression: SCREEN_QUESTION, returnByValue: true })
+  reportScreen(result.value)
 }
 
 function reportScreen({ x, y, width, height, scale }: NonNullable<WindowReport['screen']>) {

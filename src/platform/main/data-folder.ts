@@ -1,0 +1,18 @@
+/** Makes the program's own folder at the very start, and fails with a clear text when nothing can be kept there. */
+import { accessSync, constants, mkdirSync, statfsSync } from 'node:fs'
+
+/** With less, neither the browser nor the program's own store can write anything. */
+const LEAST_SPACE = 1024 * 1024
+
+export function prepareDataFolder(folder: string) {
+  try {
+    mkdirSync(folder, { recursive: true })
+    accessSync(folder, constants.W_OK)
+  } catch (cause) {
+    throw new Error(`Tolvane can't write to its data folder ${folder} (${(cause as NodeJS.ErrnoException).code}).`, {
+      cause,
+    })
+  }
+  const { bavail, bsize } = statfsSync(folder)
+  if (bavail * bsize < LEAST_SPACE) throw new Error(`The disk with Tolvane's data folder ${folder} is full.`)
+}
