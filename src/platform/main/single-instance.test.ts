@@ -22,9 +22,10 @@ test('one of many simultaneous starts is the first, and hears the arguments of a
 test('a start that meets an instance on its way out takes its place', async () => {
   const folder = mkdtempSync(join(os.tmpdir(), 'tolvane-'))
   const ending = spawn(process.execPath, ['-e', ENDING_INSTANCE, folder], { stdio: ['ignore', 'pipe', 'inherit'] })
+  const exited = once(ending, 'exit')
   await once(ending.stdout, 'data')
   expect(await becomeFirstInstance(folder, [], () => true)).toBe(true)
-  expect(ending.exitCode).toBe(0)
+  expect(await exited).toEqual([0, null])
 })
 
 /** Runs from source: it takes no more arguments, and is gone half a second later. */
