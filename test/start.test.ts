@@ -47,8 +47,8 @@ test('damaged files are put aside, and the program starts with defaults, also on
   for (const name of ['store.json', 'window-state.json']) writeFileSync(join(folder, name), '{"half')
   writeFileSync(join(folder, 'config.ini'), Buffer.from([0, 255, 254, 10, 91]))
   await start({ data })
-  const aside = readdirSync(folder).filter((name) => name.includes('damaged'))
-  expect(aside.map((name) => name.split('.damaged')[0]).toSorted()).toEqual(['store.json', 'window-state.json'])
+  const aside = readdirSync(folder).flatMap((name) => name.match(/(.*)\.damaged-/)?.[1] ?? [])
+  expect(aside.toSorted()).toEqual(['config.ini', 'store.json', 'window-state.json'])
 })
 
 test('a data folder that is no folder gives one clear line', async () => {

@@ -1,5 +1,7 @@
 /** Reads and changes the small settings files that the program shares with others: sections, keys and text values. */
 import { readFile, writeFile } from 'node:fs/promises'
+import { completeFile } from './complete-file'
+import { putAside } from './damaged-file'
 
 export type IniSections = Record<string, Record<string, string>>
 
@@ -21,23 +23,31 @@ export function parseIni(text: string): IniSections {
   return sections
 }
 
-/** Fails when the file is missing or unreadable. */
-export const readIni = async (path: string): Promise<IniSections> => parseIni(await readFile(path, 'utf8'))
+/** Fails when the file is missing or unreadable. A damaged one is put aside. */
+export async function readIni(path: string): Promise<IniSections> {
+  const text = await readFile(path, 'utf8')
+  // A computer that lost its power while the file was written may leave nothing but these.
+  if (text.includes('\0')) {
+    const damage = new Error('it holds bytes that no text has')
+    putAside(path, damage)
+    throw damage
+  }
+  return parseIni(text)
+}
 
 /** Sets one value and leaves the file's other lines as they are. */
 export async function writeIniValue(path: string, section: string, key: string, value: string) {
-  const lines = (await readFile(path, 'utf8').catch(() => '')).split(/\r?\n/)
+  const text = await readFile(path, 'utf8').catch(() => '')
+  const changed = withValue(text.split(/\r?\n/), section, key, value).join('\n')
+  await completeFile(path, (temporary) => writeFile(temporary, changed))
+}
+
+function withValue(lines: string[], section: string, key: string, value: string): string[] {
   const start = lines.findIndex((line) => line.trim() === `[${section}]`)
   const entry = `${key}=${value}`
-  if (start === -1) {
-    const before = lines.filter((line, at) => line || at < lines.length - 1)
-    await writeFile(path, [...before, `[${section}]`, entry, ''].join('\n'))
-    return
-  }
+  if (start === -1) return [...lines.filter((line, at) => line || at < lines.length - 1), `[${section}]`, entry, '']
   const length = lines.slice(start + 1).findIndex((line) => line.trim().startsWith('['))
   const end = length === -1 ? lines.length : start + 1 + length
   const at = lines.findIndex((line, index) => index > start && index < end && line.split('=')[0]?.trim() === key)
-  if (at === -1) lines.splice(start + 1, 0, entry)
-  else lines[at] = entry
-  await writeFile(path, lines.join('\n'))
+  return at === -1 ? lines.toSpliced(start + 1, 0, entry) : lines.with(at, entry)
 }

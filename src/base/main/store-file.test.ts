@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { openStoreFile } from './store-file'
 
 const reversed = (text: string) => [...text].toReversed().join('')
@@ -42,4 +42,15 @@ test.each(['{"half":', '[]', ''])('a damaged file (%j) is put aside and the stor
   const files = readdirSync(join(path, '..'))
   expect(files.find((name) => name.includes('damaged'))).toBeDefined()
   expect(openStoreFile(path, seal).getItem('new')).toBe(1)
+})
+
+test('what could not be written is written at the next chance', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const store = openStoreFile(path, seal)
+  mkdirSync(`${path}.next`)
+  store.setItem('late', 1)
+  await store.flush()
+  rmdirSync(`${path}.next`)
+  await store.flush()
+  expect(openStoreFile(path, seal).getItem('late')).toBe(1)
 })

@@ -8,6 +8,7 @@ import { dirname } from 'node:path'
 import { allWindows } from '@/platform/main/windows'
 import { answerLookup, on } from '@/platform/main/channels'
 import type { StorageBackend, StorageChange } from '../common/storage'
+import { putAside } from './damaged-file'
 
 /** How the values of certain keys are kept from other readers of the file. */
 export interface Seal {
@@ -63,7 +64,10 @@ export function openStoreFile(path: string, seal: Seal): StoreFile {
         }
         await rename(next, path)
       } catch (error) {
-        console.error(`The settings could not be saved: ${(error as Error).message}`)
+        // The next change, or the program's end, tries again.
+        isDirty = true
+        reportFailure(error)
+        break
       }
     }
     writing = undefined
@@ -95,18 +99,25 @@ export function openStoreFile(path: string, seal: Seal): StoreFile {
       changed({})
     },
     async flush() {
+      if (isDirty) writing ??= write()
       await writing
     },
     flushSync() {
       if (!isDirty && !writing) return
       isDirty = false
-      writeFileSync(`${path}.last`, content(), { mode: 0o600 })
-      renameSync(`${path}.last`, path)
+      try {
+        writeFileSync(`${path}.last`, content(), { mode: 0o600 })
+        renameSync(`${path}.last`, path)
+      } catch (error) {
+        reportFailure(error)
+      }
     },
     all: () => Object.fromEntries(texts),
     onChange: (listener) => void listeners.push(listener),
   }
 }
+
+const reportFailure = (error: unknown) => console.error(`The settings could not be saved: ${(error as Error).message}`)
 
 function readStore(path: string): Record<string, unknown> {
   mkdirSync(dirname(path), { recursive: true })
@@ -119,13 +130,6 @@ function readStore(path: string): Record<string, unknown> {
     putAside(path, error)
     return {}
   }
-}
-
-/** Keeps a damaged file for whoever wants to look at it, out of the program's way. */
-export function putAside(path: string, error: unknown) {
-  const aside = `${path}.damaged-${Date.now()}`
-  renameSync(path, aside)
-  globalThis.__log?.error(`${path} can't be read and was put aside as ${aside}: `, error)
 }
 
 /** An earlier version may have left the value as it is. */

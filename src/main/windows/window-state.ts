@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { putAside } from '@/base/main/store-file'
+import { putAside } from '@/base/main/damaged-file'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
 import type { AppWindow, Bounds, Size } from '@/platform/main/windows'
