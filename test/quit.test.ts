@@ -84,7 +84,7 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     program = await Program.start({ env })
     const { child, browser, data, exited } = program
     await send('APP_PROCESS_COMMUNICATION', { appHashId: 'h', type: 'OPEN', payload: { appName: 'EXAMPLE' } })
-    const noted = join(data, 'halvorn', 'started-programs.json')
+    const noted = join(data, 'halvorn', 'running-programs.json')
     await until(() => existsSync(noted), 'the helper program')
     const [helper] = JSON.parse(readFileSync(noted, 'utf8'))
     child.kill(signal)

@@ -1,26 +1,18 @@
 /** Files that are there only when they are complete, and names from outside that are safe to give to one. */
-import { randomUUID } from 'node:crypto'
-import { readdir, rename, rm } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { rename } from 'node:fs/promises'
+import { dirname, extname } from 'node:path'
 import { isWindows } from '@/platform/main/facts'
+import { temporaryPath } from '@/platform/main/temporary-paths'
 
 /** Has a file written under another name beside it, and gives it its own once that is done. A failure leaves nothing. */
 export async function completeFile(path: string, write: (temporary: string) => Promise<unknown>) {
-  const temporary = join(dirname(path), `.${randomUUID()}.part`)
+  const temporary = temporaryPath(dirname(path))
   try {
-    await write(temporary)
-    await rename(temporary, path)
-  } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {})
-    throw error
+    await write(temporary.path)
+    await rename(temporary.path, path)
+  } finally {
+    await temporary.remove().catch(() => {})
   }
-}
-
-/** Removes what a killed program was writing into the folder. */
-export async function removeUnfinished(folder: string) {
-  const names = await readdir(folder)
-  const unfinished = names.filter((name) => /^\.[\da-f-]{36}\.part$/.test(name))
-  await Promise.all(unfinished.map((name) => rm(join(folder, name), { force: true })))
 }
 
 /** In bytes; the same on all systems' file systems. */

@@ -3,13 +3,15 @@
  * width, and ends. One that is no picture is given back as it is.
  */
 import { existsSync } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
+import { rename } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import sharp, { type FormatEnum } from 'sharp'
 
 export interface CompressRequest {
   urls: string[]
   outputDir: string
+  /** Pictures stay here until they are complete. */
+  unfinishedDir: string
 }
 
 export type CompressMessage = { type: 'info'; value: string } | { type: 'result'; value: string[] }
@@ -36,11 +38,11 @@ function kindOf(path: string): string {
   return KNOWN.includes(kind) ? kind : 'png'
 }
 
-async function compress(path: string, index: number, folder: string): Promise<string> {
+async function compress(path: string, index: number, { outputDir, unfinishedDir }: CompressRequest): Promise<string> {
   if (!existsSync(path)) return path
   const kind = kindOf(path)
-  const output = join(folder, `${index}-${Date.now()}-${Math.ceil(Math.random() * 100)}.${kind}`)
-  const unfinished = `${output}.part`
+  const name = `${index}-${Date.now()}-${Math.ceil(Math.random() * 100)}.${kind}`
+  const [unfinished, output] = [join(unfinishedDir, name), join(outputDir, name)]
   try {
     const quality = kind === 'jpeg' ? { quality: JPEG_QUALITY } : {}
     await sharp(path)
@@ -52,7 +54,6 @@ async function compress(path: string, index: number, folder: string): Promise<st
     return output
   } catch (error) {
     info(`error ===>${(error as Error).message}`)
-    await rm(unfinished, { force: true })
     return path
   }
 }
@@ -62,11 +63,14 @@ process.on('uncaughtException', ({ message }) => {
   endSoon()
 })
 
-process.on('message', async ({ urls, outputDir }: CompressRequest) => {
-  info(`message ====>${JSON.stringify({ urls, outputDir })}`)
-  let value = urls
+// Nobody waits for the pictures any more.
+process.on('disconnect', () => process.exit())
+
+process.on('message', async (request: CompressRequest) => {
+  info(`message ====>${JSON.stringify(request)}`)
+  let value = request.urls
   try {
-    value = await Promise.all(urls.map((path, index) => compress(path, index, outputDir)))
+    value = await Promise.all(request.urls.map((path, index) => compress(path, index, request)))
     info(`result ====>${JSON.stringify(value)}`)
   } catch (error) {
     info(`error ===>${(error as Error).message}`)

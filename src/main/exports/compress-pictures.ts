@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
+import { temporaryPath } from '@/platform/main/temporary-paths'
 import type { BridgeHandlers } from '../bridge/dispatcher'
 import type { CompressMessage, CompressRequest } from './compress-pictures-child'
 
@@ -19,8 +20,7 @@ export const pictureOperations: BridgeHandlers<'common'> = {
     try {
       const outputDir = tempFolder(tempId)
       __log.info(`imagesCompress === outputDir:${outputDir}`)
-      await mkdir(outputDir, { recursive: true })
-      reply({ code: 0, msg: 'success', data: await compress({ urls: imgUrls, outputDir }) })
+      reply({ code: 0, msg: 'success', data: await compress(imgUrls, outputDir) })
     } catch (error) {
       const { message } = error as Error
       __log.error(`imagesCompress === catch:${message}`)
@@ -37,7 +37,17 @@ export const pictureOperations: BridgeHandlers<'common'> = {
   },
 }
 
-function compress(request: CompressRequest): Promise<string[]> {
+async function compress(urls: string[], outputDir: string): Promise<string[]> {
+  const unfinished = temporaryPath(outputDir)
+  try {
+    await mkdir(unfinished.path, { recursive: true })
+    return await runChild({ urls, outputDir, unfinishedDir: unfinished.path })
+  } finally {
+    await unfinished.remove()
+  }
+}
+
+function runChild(request: CompressRequest): Promise<string[]> {
   return new Promise((resolve, reject) => {
     const child = startProgram(process.execPath, [childProgram()], { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] })
     if (!child.channel) {

@@ -58,5 +58,5 @@ test.each([false, true])('a PDF, landscape: %s', async (landscape) => {
   expect(Buffer.from(bytes!).toString('latin1')).toMatch(
     landscape ? /MediaBox \[0 0 792 612\]/ : /MediaBox \[0 0 612 792\]/,
   )
-  expect(readdirSync(join(appPaths.userData, 'documents'))).toEqual([])
+  expect(readdirSync(appPaths.userData)).toEqual(['crashes'])
 })

@@ -1,5 +1,4 @@
 /** The start of the main process, once it knows that it is the only instance: what happens at once, and when ready. */
-import { join } from 'node:path'
 import '@/base/common/app-channels'
 import { getDeviceId } from '@/base/main/device-id'
 import { getIniData } from '@/base/main/first-language'
@@ -11,7 +10,6 @@ import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { answerConnectionQuestions } from '@/connection/main/answer-pages'
 import { shareSwitchHost } from '@/data/main/api-config'
-import { removeUnfinished } from '@/base/main/complete-file'
 import { databasesAtRest } from '@/data/main/database-thread'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
@@ -19,7 +17,7 @@ import { displays } from '@/platform/main/displays'
 import { answerLocalPaths } from '@/platform/main/dropped-files'
 import { facts, isMac } from '@/platform/main/facts'
 import { endLeftPrograms } from '@/platform/main/left-programs'
-import { removeDocuments } from '@/platform/main/offscreen-document'
+import { removeLeftPaths, removeTemporaryPaths } from '@/platform/main/temporary-paths'
 import { answerFileFunctions } from '@/ui-kit/main/file-functions'
 import { offerOperations } from '../bridge/all-operations'
 import { initBridgeListener } from '../bridge/dispatcher'
@@ -52,6 +50,7 @@ const LOCKED_DATABASE_MS = 5000
 export function init(switches: StartSwitches) {
   void removeLeftovers()
   registerCrashReporter()
+  app.beforeEnd(removeTemporaryPaths)
   app.beforeEnd(databasesAtRest, LOCKED_DATABASE_MS)
   getDeviceId()
   Storage.setItem('bootStartTime', Date.now())
@@ -128,11 +127,11 @@ function startLaterWork() {
   noteUsableHeight()
 }
 
-/** Programs that a killed run had started, and what it had begun to write. Nothing new is written before there is a page. */
+/** What a killed run has left. Nothing new is begun before there is a page. */
 async function removeLeftovers() {
-  const startedPrograms = join(appPaths.userData, 'started-programs.json')
   try {
-    await Promise.all([endLeftPrograms(startedPrograms), removeDocuments(), removeUnfinished(appPaths.userData)])
+    await endLeftPrograms()
+    await removeLeftPaths()
   } catch (error) {
     __log.error('Leftovers of an earlier run could not be removed: ', error)
   }

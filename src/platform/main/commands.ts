@@ -70,14 +70,18 @@ export function startProgram(program: string, args: string[] = [], options: Spaw
     : spawn(program, args, { windowsHide: true, ...options })
   // A program that can't be started reports it here; without a listener that would end the main process.
   child.on('error', () => {})
-  if (!options.detached && child.pid) {
-    running.add(child)
-    tellChange(running)
-    child.on('exit', () => {
-      if (running.delete(child)) tellChange(running)
-    })
-  }
+  if (!options.detached) endWithThisProgram(child)
   return child
+}
+
+/** Ends this program's child with it, if necessary by the next start. */
+export function endWithThisProgram(child: ChildProcess) {
+  if (!child.pid) return
+  running.add(child)
+  tellChange(running)
+  child.on('exit', () => {
+    if (running.delete(child)) tellChange(running)
+  })
 }
 
 /** Ends every program that was started to live no longer than this one. */

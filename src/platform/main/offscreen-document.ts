@@ -1,7 +1,4 @@
 /** Documents that are laid out and never shown: to be printed, or read the way they look. Their scripts don't run. */
-import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
-import { appPaths } from './app-paths'
 import type { Bounds } from './windows'
 
 export interface OffscreenDocument {
@@ -20,8 +17,3 @@ export async function openDocument(html: string): Promise<OffscreenDocument> {
   const { layOut } = await import('./chromium/offscreen-document')
   return layOut(html)
 }
-
-export const documentFolder = () => join(appPaths.userData, 'documents')
-
-/** Removes what the documents of a killed program have left. */
-export const removeDocuments = () => rm(documentFolder(), { recursive: true, force: true })

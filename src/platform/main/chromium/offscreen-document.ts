@@ -3,11 +3,14 @@
  * it shows, and a document that is too much for its process takes nothing with it here.
  */
 import { once } from 'node:events'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { appPaths } from '../app-paths'
+import { endWithThisProgram } from '../commands'
 import { localFile, readToShow } from '../local-files'
-import { documentFolder, type OffscreenDocument } from '../offscreen-document'
+import type { OffscreenDocument } from '../offscreen-document'
+import { temporaryPath } from '../temporary-paths'
 import { startBrowser, type Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 
@@ -16,14 +19,14 @@ const SIZE = { width: 800, height: 1000 }
 const LOAD_LIMIT_MS = 15_000
 
 export async function layOut(html: string): Promise<OffscreenDocument> {
-  await mkdir(documentFolder(), { recursive: true })
-  const folder = await mkdtemp(join(documentFolder(), 'document-'))
+  const { path: folder, remove } = temporaryPath(appPaths.userData)
   let browser: Browser | undefined
   const close = async () => {
     if (browser?.child.exitCode === null && browser.child.kill()) await once(browser.child, 'exit')
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+    await remove()
   }
   try {
+    await mkdir(folder, { recursive: true })
     const file = join(folder, 'document.html')
     // The mark at the beginning says that the text is UTF-8.
     await writeFile(file, `\uFEFF${html}`)
@@ -34,6 +37,7 @@ export async function layOut(html: string): Promise<OffscreenDocument> {
       switches: [],
       isHidden: true,
     })
+    endWithThisProgram(browser.child)
     const session = await pageSession(browser)
     await load(session, pathToFileURL(file).href)
     return { ...operations(session), close }

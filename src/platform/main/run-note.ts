@@ -1,0 +1,34 @@
+/** Notes what this run has going on, for the next start to clean up after it when it is killed. */
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { appPaths } from './app-paths'
+
+export interface RunNote<T> {
+  /** What a killed run had noted last. */
+  left: T[]
+  write(now: T[]): void
+}
+
+export function openRunNote<T>(name: string): RunNote<T> {
+  const file = join(appPaths.userData, `${name}.json`)
+  return {
+    left: readList(file) as T[],
+    write(now) {
+      try {
+        if (now.length) writeFileSync(file, JSON.stringify(now))
+        else rmSync(file, { force: true })
+      } catch (error) {
+        __log.error(`${file} could not be written: `, error)
+      }
+    },
+  }
+}
+
+function readList(file: string): unknown[] {
+  try {
+    const list: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,48 @@
+/**
+ * Places for what is not finished yet. Nothing stays there: neither when the work is done or the program ends, nor after a
+ * kill and a new start.
+ */
+import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { openRunNote } from './run-note'
+
+export interface TemporaryPath {
+  path: string
+  /** Removes the file or folder that is there. */
+  remove(): Promise<void>
+}
+
+const inUse = new Map<string, TemporaryPath>()
+let noteUse = (_paths: string[]) => {}
+
+export function temporaryPath(folder: string): TemporaryPath {
+  const path = join(folder, `.${randomUUID()}.part`)
+  const temporary = {
+    path,
+    async remove() {
+      await removeAll(path)
+      inUse.delete(path)
+      noteUse([...inUse.keys()])
+    },
+  }
+  inUse.set(path, temporary)
+  noteUse([...inUse.keys()])
+  return temporary
+}
+
+/** Called when the program ends. */
+export async function removeTemporaryPaths() {
+  await Promise.all([...inUse.values()].map((temporary) => temporary.remove()))
+}
+
+/** Called once, when the program starts. */
+export async function removeLeftPaths() {
+  const { left, write } = openRunNote<string>('temporary-paths')
+  noteUse = write
+  await Promise.all(left.map(removeAll))
+  noteUse([...inUse.keys()])
+}
+
+/** A program that has just been killed may still write for a moment. */
+const removeAll = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 })
