@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { PackedLogs } from '@/base/common/app-messages'
 import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
-import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
 import { reUploadLog, uploadLog } from './log-upload'
 
@@ -21,10 +20,8 @@ beforeEach(() => {
 const answer = (packed: PackedLogs) => toPage(JSON.stringify({ channel: 'PACK_LOG_FILES_REPLY', args: [packed] }))
 const owed = () => [Storage.getItem('isReUploadLog'), Storage.getItem('logId'), Storage.getItem('logTimeStamp')]
 
-test('an upload that the user cuts short by quitting is owed, and begun again at the next start', () => {
+test('an upload that the end of the program cuts short is begun again at the next start', () => {
   uploadLog(7, '123')
-  expect(owed()).toEqual([undefined, undefined, undefined])
-  eventBus.emit(EVENT_BUS_ENUM.SET_LOG_DATA)
   expect(owed()).toEqual([true, 7, '123'])
   reUploadLog()
   expect(sent.filter(({ channel }) => channel === 'PACK_LOG_FILES').map(({ args }) => args)).toEqual([['123'], ['123']])

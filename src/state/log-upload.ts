@@ -1,13 +1,12 @@
 /**
- * Sends the program's logs to the feedback service, for a feedback that the user has written. An upload that fails, or
- * that the user cuts short by quitting, is owed and tried again at the next start.
+ * Sends the program's logs to the feedback service, for a feedback that the user has written. An upload is owed until it
+ * has succeeded: one that fails, or that the program's end cuts short, is tried again at the next start.
  */
 import axios from 'axios'
 import { LOG_MESSAGE_ENUM } from '@/base/common/app-channels'
 import type { PackedLogs } from '@/base/common/app-messages'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
-import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { upgradeAddress } from '@/data/common/room-addresses'
 import { once, send } from '@/platform/channels'
 
@@ -20,12 +19,8 @@ const page = globalThis as Record<string, unknown>
 /** `timeStamp` names the archive: decimal digits. */
 export function uploadLog(id: string | number, timeStamp: string) {
   commonLog('enter uploadLog process')
-  const owe = () => rememberUpload(id, timeStamp)
-  const stopWaitingForQuit = eventBus.once(EVENT_BUS_ENUM.SET_LOG_DATA, () => {
-    commonLog('退出应用SET_LOG_DATA')
-    owe()
-  })
   const url = `${upgradeAddress()}/feedback/upload/log`
+  rememberUpload(id, timeStamp)
   commonLog(`timeStamp:${timeStamp}`)
   commonLog(`日志上传url:${url}`)
   once(LOG_MESSAGE_ENUM.PACK_LOG_FILES_REPLY, async (packed) => {
@@ -37,13 +32,11 @@ export function uploadLog(id: string | number, timeStamp: string) {
       const { data } = await axios.post<{ code?: number } | undefined>(url, form, { timeout: TIMEOUT_MS })
       if (data?.code !== 0) throw new Error(`the server answered ${JSON.stringify(data)?.slice(0, 200)}`)
       commonLog('完成日志上传')
-      forgetUpload()
+      forgetUpload(timeStamp)
       removeLogZip(timeStamp, packed.errCode)
     } catch (error) {
       commonLog(`${failure}${error}`, 'error')
-      owe()
     } finally {
-      stopWaitingForQuit()
       delete page[packed.zipBuffer]
     }
   })
@@ -84,7 +77,9 @@ function rememberUpload(id: string | number, timeStamp: string) {
   Storage.setItem('logTimeStamp', timeStamp)
 }
 
-function forgetUpload() {
+function forgetUpload(timeStamp: string) {
+  // Another feedback may have been written meanwhile.
+  if (Storage.getItem('logTimeStamp') !== timeStamp) return
   Storage.setItem('isReUploadLog', false)
   Storage.removeItem('logId')
   Storage.removeItem('logTimeStamp')

@@ -4,7 +4,7 @@ import os from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { appPaths } from '@/platform/main/app-paths'
-import { getLogZip, getTxtFileZip, removeLogZip } from './log-archive'
+import { getLogZip, getTxtFileZip, removeLogsBut, removeLogZip } from './log-archive'
 
 const LIMIT = 1000
 const HOUR = 3_600_000
@@ -50,6 +50,15 @@ test('modules are packed whole up to the limit, above it their last two days, an
   await removeLogZip('17', 0)
   expect(readdirSync(appPaths.userData)).toEqual(['log'])
   expect(readdirSync(join(appPaths.userData, 'log')).toSorted()).toEqual(['busy', 'exact', 'grown', 'grown_5_cut'])
+})
+
+test('of all that was packed only what is wanted stays', async () => {
+  write('busy/1.log', LIMIT + 1)
+  for (const timeStamp of ['1', '2', '3']) await getLogZip(timeStamp, LIMIT)
+  await getTxtFileZip('1')
+  await removeLogsBut('2')
+  expect(readdirSync(appPaths.userData).toSorted()).toEqual(['log', 'log-2.zip', 'overSizeLogInfo-2.txt'])
+  expect(readdirSync(join(appPaths.userData, 'log'))).toEqual(['busy', 'busy_2_cut'])
 })
 
 test('without an over-sized module the report says so, and can be sent alone', async () => {

@@ -69,6 +69,19 @@ export async function removeLogZip(timeStamp: string, errCode: number) {
   }
 }
 
+/** In the names of all that a packing makes. */
+const TIME_STAMP = /(?<=log-|Info-)\d+(?=\.(zip|txt)$)|(?<=_)\d+(?=_cut$)/
+
+/** Removes what all packings have made, except for the one that is still wanted. */
+export async function removeLogsBut(wanted: string | undefined) {
+  const names = [...(await readdir(appPaths.userData)), ...(await readdir(logRoot()))]
+  const timeStamps = new Set(names.flatMap((name) => TIME_STAMP.exec(name)?.[0] ?? []))
+  for (const timeStamp of timeStamps) {
+    if (timeStamp === wanted) continue
+    for (const errCode of [0, 1]) await removeLogZip(timeStamp, errCode)
+  }
+}
+
 async function entriesOf(folder: string): Promise<ZipEntry[]> {
   const files = await filesBelow(folder)
   return files.map(({ path }) => ({

@@ -1,6 +1,7 @@
 /** Answers the main window's page, which sends the logs to the feedback service (`state/log-upload.ts`). */
 import { LOG_MESSAGE_ENUM } from '@/base/common/app-channels'
 import type { PackedLogs } from '@/base/common/app-messages'
+import { Storage } from '@/base/common/storage'
 import { on } from '@/platform/main/channels'
 import { windowOf } from '../globals'
 
@@ -18,6 +19,13 @@ export function answerLogRequests() {
     const { removeLogZip } = await loadArchive()
     await removeLogZip(timeStamp, errCode)
   })
+}
+
+/** Of the uploads that have not succeeded only the latest is tried again: what others have packed is of no more use. */
+export async function removeForgottenLogs() {
+  const isOwed = Storage.getItem('isReUploadLog') === true
+  const { removeLogsBut } = await loadArchive()
+  await removeLogsBut(isOwed ? Storage.getItem<string>('logTimeStamp') : undefined)
 }
 
 async function packLogs(timeStamp: string): Promise<{ errCode: PackedLogs['errCode']; archive?: string }> {

@@ -24,6 +24,7 @@ import { initBridgeListener } from '../bridge/dispatcher'
 import { answerPages } from '../channels/all-channels'
 import { initAppLifecycle } from '../lifecycle'
 import { registerCrashReporter } from '../logs/crash-reports'
+import { removeForgottenLogs } from '../logs/log-channels'
 import { getMenuTemplate } from '../menu'
 import { reportPowerEvents } from '../power-events'
 import { initTray } from '../tray'
@@ -117,6 +118,7 @@ export async function onReady() {
 
 /** What the first screen doesn't need. */
 function startLaterWork() {
+  void removeForgottenLogs()
   const poll = setInterval(() => {
     const found = Storage.getItem<unknown[]>('liveBroadcastSoftwares')
     if (Array.isArray(found) && found.length) clearInterval(poll)

@@ -26,8 +26,6 @@ export function closeMainPanel() {
 }
 
 export function closeMainWindow(closeMode: string, onClosed?: () => void) {
-  // A feedback whose logs are still on their way notes that they must be sent at the next start.
-  if (closeMode === CloseMode.QUIT) eventBus.emit(EVENT_BUS_ENUM.SET_LOG_DATA)
   commonLog(`[header-pc] closeMode:${closeMode}`)
   hybridBridge('closeMainWindow', { closeMode }, onClosed)
   report(({ reportMainWindowClose }) => reportMainWindowClose())
