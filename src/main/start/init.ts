@@ -1,4 +1,5 @@
 /** The start of the main process, once it knows that it is the only instance: what happens at once, and when ready. */
+import os from 'node:os'
 import '@/base/common/app-channels'
 import { getDeviceId } from '@/base/main/device-id'
 import { getIniData } from '@/base/main/first-language'
@@ -9,7 +10,6 @@ import { getSysVersion } from '@/base/main/system-version'
 import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { answerConnectionQuestions } from '@/connection/main/answer-pages'
-import { shareSwitchHost } from '@/data/main/api-config'
 import { databasesAtRest } from '@/data/main/database-thread'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
@@ -70,7 +70,7 @@ export function init(switches: StartSwitches) {
 
 function logSystemInfo() {
   const frame = '*********  system info  *********'
-  const memory = process.memoryUsage()
+  const memory = { total: os.totalmem(), free: os.freemem() }
   const lines = [
     `process argv:${JSON.stringify(process.argv)}`,
     `app version:${getAppVersion()}`,
@@ -87,7 +87,6 @@ export async function onReady() {
   __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
   writePageLogs()
   answerProgramFacts()
-  shareSwitchHost()
   answerLocalPaths()
   answerFileFunctions()
   initBridgeListener()

@@ -33,6 +33,7 @@ export async function run(browser: Browser, switches: StartSwitches) {
   init(switches)
   const shell = await opening
   app.useShellEnd(() => shell.end())
+  void shell.engine().then((name) => __log.info(`web engine:${name}`))
   void onReady()
   return {
     /** False when the program ends: the later start has to take its place. */

@@ -9,18 +9,18 @@ export function onSecondStart(args: string[]) {
   __log.info(`[commandLine] ${args.join(' ')}`)
   const { pendingintentid, questnotifyurl, ...request } = readSecondStart(args)
   noteConnectionRequest(request)
+  if (pendingintentid) __log.info(`[pendingIntentId] ${pendingintentid}`)
+  if (questnotifyurl) __log.info(`[questNotifyUrl] ${questnotifyurl}`)
   const window = openMainWindow()
   if (!window) {
     __log.info('Application initialization in progress')
     return
   }
   if (pendingintentid) {
-    __log.info(`[pendingIntentId] ${pendingintentid}`)
     window.page.send(NOTIFICATION_MESSAGE_ENUM.LAUNCH_MIRROR_SCREEN, pendingintentid)
     __log.info(`[second-instance][launch-mirror-screen],${pendingintentid}`)
   }
   if (questnotifyurl) {
-    __log.info(`[questNotifyUrl] ${questnotifyurl}`)
     Storage.setItem('closeQuestNotify', true)
     window.page.send(NOTIFICATION_MESSAGE_ENUM.QUEST_NOTIFY_OPEN_LINK, questnotifyurl)
     __log.info(`[second-instance][open questNotify link],${questnotifyurl}`)

@@ -28,8 +28,11 @@ export function onCloseMainWindow(window: AppWindow, onClosed: () => void) {
   window.on('close', (request) => {
     __log.info('尝试关闭窗体')
     try {
-      if (isMac() && window.isFullScreen()) __mainWindowState.resetStateToDefault()
-      if (isMac() && stopsServicesFirst(request)) return
+      if (isMac()) {
+        __log.info('mac quit')
+        if (window.isFullScreen()) __mainWindowState.resetStateToDefault()
+        if (stopsServicesFirst(window, request)) return
+      }
       if (isWindows() && window.isMaximized()) __mainWindowState.resetStateToDefault()
       if (globalThis.__quitFromUpdate) {
         globalThis.__quitFromUpdate = false
@@ -85,21 +88,22 @@ function closeNotificationWindows() {
 }
 
 /** macOS, on the way to an update: the local services are stopped before the window goes. True when that is under way. */
-function stopsServicesFirst(request: CloseRequest): boolean {
+function stopsServicesFirst(window: AppWindow, request: CloseRequest): boolean {
   const services = RelationServiceManager.getInstance()
   if (!services.isKillServiceflags()) return false
   __log.info('app quit and update sucess')
   request.hold()
-  void stopServices(services)
+  void stopServices(services, window)
   return true
 }
 
-async function stopServices(services: RelationServiceManager) {
+async function stopServices(services: RelationServiceManager, window: AppWindow) {
   sendMsgToRender(APP_MESSAGE_ENUM.SERVICE_STOPPING_MESSAGE)
   await services.killRelationService().catch((error) => __log.error(`kill service error:${error}`))
   sendMsgToRender(APP_MESSAGE_ENUM.SERVICE_STOP_COMPLETE_MESSAGE)
   __log.info('app quit and update sucess2')
-  if (!services.isRestartNowflags()) return
+  // The close was held back for this alone; now it means what it always does.
+  if (!services.isRestartNowflags()) return window.close()
   __log.info('app quit by quitAndInstall')
   closeNotificationWindows()
   services.resetRestartNowflags()
