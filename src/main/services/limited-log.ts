@@ -3,23 +3,19 @@
  * rotating log: after the first megabytes of a flood, only as much is written as leaves the log its last days.
  */
 import { commonLog } from '@/base/common/log'
+import { allowance } from './allowance'
 
-/** In characters, as all limits here: what may be written at once, and what comes back to that with every second. */
-const RESERVE = 5_000_000
+/** In characters. */
+const AT_ONCE = 5_000_000
 const PER_SECOND = 500
 const MAX_LINE = 10_000
 
-export function limitedLog(reserve = RESERVE) {
-  let left = reserve
-  let lastLine = Date.now()
+export function limitedLog(atOnce = AT_ONCE) {
+  const isAllowed = allowance(atOnce, PER_SECOND)
   let leftOut = 0
   return (text: string) => {
-    const now = Date.now()
-    left = Math.min(reserve, left + ((now - lastLine) / 1000) * PER_SECOND)
-    lastLine = now
     const line = text.slice(0, MAX_LINE)
-    if (line.length > left) return void leftOut++
-    left -= line.length
+    if (!isAllowed(line.length)) return void leftOut++
     if (leftOut) commonLog(`${leftOut} lines are left out here: too many came`)
     leftOut = 0
     commonLog(line)

@@ -6,7 +6,7 @@ import { commonLog } from '@/base/common/log'
 import type { FoundDevice } from '@/connection/common/device-record'
 import { ConnectionRendererEvent, PRE_CONNECT_SUBSCRIBE_EVENT } from '@/connection/common/page-channels'
 import { mainPage } from '../main-window'
-import { thePage } from './page-answers'
+import { thePage } from './the-page'
 
 type ListChannel =
   | ConnectionRendererEvent.BLE_DEVICES_UPDATE

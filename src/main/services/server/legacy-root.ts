@@ -1,8 +1,8 @@
 /** The route "/": messages of older local services, in the local framing. Each is answered with plain text. */
 import { frame, IsJson, readFrame } from '@/connection/common/local-framing'
 import { ConnectionRendererEvent, type ConnectionRequest } from '@/connection/common/page-channels'
-import { mainPage } from '../main-window'
 import { logRequest } from './request-log'
+import { tellPage } from './the-page'
 
 export function oldHandler(body: string): string {
   logRequest(`[httpserver][ondata] server get raw data:${body}`)
@@ -15,10 +15,19 @@ export function oldHandler(body: string): string {
     case 'nfcConection':
       return HandleNfcConnectEvent(message.args)
     case 'notifyUserAcceptConnectionRequest':
-      mainPage()?.send(ConnectionRendererEvent.ON_PHONE_ACCEPT_CONNECTION)
+      tryToTell(ConnectionRendererEvent.ON_PHONE_ACCEPT_CONNECTION)
       return frame('1')
     default:
       return ''
+  }
+}
+
+/** These services get the same answer with and without a window that hears them. */
+const tryToTell: typeof tellPage = (channel, ...args) => {
+  try {
+    tellPage(channel, ...args)
+  } catch (error) {
+    logRequest(`[httpserver] ${channel} ${error}`)
   }
 }
 
@@ -42,6 +51,6 @@ function HandleNfcConnectEvent(args: unknown): string {
     isOpenIdSame: isOpenIdSame === '1',
   }
   logRequest(`[HandleNfcConnectEvent] ${JSON.stringify(request)}`)
-  mainPage()?.send(ConnectionRendererEvent.ON_CONNECT_REQEUST, request)
+  tryToTell(ConnectionRendererEvent.ON_CONNECT_REQEUST, request)
   return frame('0')
 }

@@ -3,9 +3,9 @@ import { readFrameRaw, readFrameSplit } from '@/connection/common/local-framing'
 import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT } from '@/connection/common/page-channels'
 import type { AdbDeviceEntry } from '@/connection/common/device-record'
 import { raiseMainWindow } from '../main-window'
-import { thePage } from './page-answers'
 import { done, type HttpHandler } from './reply'
 import { logRequest } from './request-log'
+import { tellPage } from './the-page'
 
 type Device = AdbDeviceEntry & { deviceModel?: string }
 
@@ -32,34 +32,34 @@ export const mtpRoutes = {
   usbConnectToPhone({ paramsStr }) {
     const { event, device } = readMessage('usbConnectToPhone', paramsStr)
     if (event === 'UsbConnectToPhone') raiseMainWindow()
-    thePage().send(ConnectionRendererEvent.USB_CONNECT_TO_PHONE, device)
+    tellPage(ConnectionRendererEvent.USB_CONNECT_TO_PHONE, device)
     return done()
   },
 
   isUsbReConnectToPhone({ paramsStr }) {
     const { event, device } = readMessage('isUsbReConnectToPhone', paramsStr)
     if (event === 'UsbReConnectToPhone') raiseMainWindow()
-    thePage().send(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, device)
+    tellPage(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, device)
     return done()
   },
 
   findUsbDevice({ paramsStr }) {
     const { event, device } = readMessage('findUsbDevice', paramsStr)
     if (event === 'findUsbDevice') raiseMainWindow()
-    thePage().send(ConnectionRendererEvent.SHOW_CONNECTING_DIALOG, device.deviceModel ?? '')
+    tellPage(ConnectionRendererEvent.SHOW_CONNECTING_DIALOG, device.deviceModel ?? '')
     return done()
   },
 
   discoverMtpDevice({ paramsStr }) {
     const { device } = readMessage('discoverMtpDevice', paramsStr)
     const type = isPad(device.model) ? 'pad' : 'phone'
-    thePage().send(USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT, { ...device, type })
+    tellPage(USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT, { ...device, type })
     return done()
   },
 
   removeMtpDevice({ paramsStr }) {
     const { device } = readMessage('removeMtpDevice', paramsStr)
-    thePage().send(USB_CONNECT_SUBSCRIBE_EVENT.REMOVE_USB_PRE_CONNECT_LIST_EVENT, { ...device })
+    tellPage(USB_CONNECT_SUBSCRIBE_EVENT.REMOVE_USB_PRE_CONNECT_LIST_EVENT, { ...device })
     return done()
   },
 } satisfies Record<string, HttpHandler>

@@ -2,10 +2,10 @@
 import type { IncomingMessage } from 'node:http'
 import { ConnectionRendererEvent } from '@/connection/common/page-channels'
 import { ping } from './ping'
-import { thePage } from './page-answers'
 import { parseParams } from './query'
 import { done, Refusal, RES_CODE, type Reply, type RequestRecord } from './reply'
 import { asText, logRequest } from './request-log'
+import { tellPage } from './the-page'
 
 const log = (text: string) => logRequest(`[RequestHandlers][notifyConnection] ${text}`)
 
@@ -19,7 +19,7 @@ export async function notifyConnection(params: RequestRecord, { socket }: Incomi
     throw new Refusal(RES_CODE.NOT_FOUND_IP, 'not found phone ip')
   }
   if (query.isWifiP2P !== '1') await reach(address)
-  thePage().send(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, { ...query, phoneIp })
+  tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, { ...query, phoneIp })
   return done()
 }
 

@@ -2,17 +2,11 @@
 import type { ConnectStatus } from '@/connection/common/main-channels'
 import { ConnectionRendererEvent } from '@/connection/common/page-channels'
 import type { Args, ToMain } from '@/platform/common/channels'
-import { on, type PageHandle } from '@/platform/main/channels'
-import { mainPage } from '../main-window'
+import { on } from '@/platform/main/channels'
 import { Refusal, RES_CODE } from './reply'
+import { thePage } from './the-page'
 
 const STATUS_MS = 5000
-
-export function thePage(): PageHandle {
-  const page = mainPage()
-  if (!page) throw new Refusal(RES_CODE.WEB_CONTENT_NOT_FOUND, 'webContent not found')
-  return page
-}
 
 type Answer<C extends keyof ToMain> = Args<ToMain[C]>[0]
 
@@ -33,7 +27,11 @@ export function answerOn<C extends keyof ToMain>(
       clearTimeout(timer)
       settle()
     }
-    ask()
+    try {
+      ask()
+    } catch (error) {
+      end(() => reject(error))
+    }
   })
 }
 

@@ -18,10 +18,11 @@ import { forwardMessage } from './forward-message'
 import { oldHandler } from './legacy-root'
 import { mtpRoutes } from './mtp-routes'
 import { notifyConnection } from './notify-connection'
-import { answerOn, askConnectStatus, thePage } from './page-answers'
+import { answerOn, askConnectStatus } from './page-answers'
 import { parseParams } from './query'
 import { done, Refusal, RES_CODE, type HttpHandler } from './reply'
 import { asText, logRequest } from './request-log'
+import { tellPage, thePage } from './the-page'
 
 export enum PATHNAME_LIST {
   rootRoute = '/',
@@ -106,14 +107,14 @@ const handlers: Handlers = {
       quorAccount: phone.quorAccount ?? '',
       deviceType: phone.deviceType,
     }
-    thePage().send(ConnectionRendererEvent.ON_CONNECT_REQEUST, request)
+    tellPage(ConnectionRendererEvent.ON_CONNECT_REQEUST, request)
     return done(status)
   },
 
   buryPoint({ paramsStr }) {
     const items = parseOr('parameter parsing error', paramsStr)
     if (!Array.isArray(items)) throw new Refusal(RES_CODE.FAILED, 'parameter type error')
-    thePage().send(ConnectionRendererEvent.APP_BURY_POINT, items)
+    tellPage(ConnectionRendererEvent.APP_BURY_POINT, items)
     return done()
   },
 
@@ -127,11 +128,10 @@ const handlers: Handlers = {
 
   async connectDevice({ paramsStr }) {
     const request = connectRequest(paramsStr)
-    const page = thePage()
     const { code, reason } = await answerOn(
       ConnectionMainEvent.CONNECT_DEVICE_REPLY,
       CONNECT_MS,
-      () => page.send(ConnectionRendererEvent.CONNECT_DEVICE, request),
+      () => tellPage(ConnectionRendererEvent.CONNECT_DEVICE, request),
       (reply) => reply.eventId === request.eventId,
     )
     return done({ code, reason })
@@ -140,24 +140,23 @@ const handlers: Handlers = {
   async connectDeviceCloud({ paramsStr }) {
     const request = connectRequest(paramsStr)
     log('connectDeviceCloud', paramsStr)
-    const page = thePage()
     const { code, reason } = await answerOn(
       'CONNECT_DEVICE_CLOUD_REPLY',
       CONNECT_MS,
-      () => page.send('CONNECT_DEVICE_CLOUD', request),
+      () => tellPage('CONNECT_DEVICE_CLOUD', request),
       (reply) => reply.eventId === request.eventId,
     )
     return done({ code, reason })
   },
 
   quorScreenCapture({ paramsStr }) {
-    thePage().send(ConnectionRendererEvent.QUOR_SCREEN_CAPTURE, paramsStr)
+    tellPage(ConnectionRendererEvent.QUOR_SCREEN_CAPTURE, paramsStr)
     return done()
   },
 
   notifySystemEvent({ paramsStr }) {
     const parameters: unknown = JSON.parse(paramsStr)
-    thePage().send(ConnectionRendererEvent.NOTIFY_SYSTEM_EVENT, parameters)
+    tellPage(ConnectionRendererEvent.NOTIFY_SYSTEM_EVENT, parameters)
     return done()
   },
 
@@ -173,7 +172,7 @@ const handlers: Handlers = {
     const request = JSON.parse(paramsStr)
     log('connectDeviceUSB', paramsStr)
     if (request.isFastConnect === 0 || request.isFastConnect === 2) raiseMainWindow()
-    thePage().send(ConnectionRendererEvent.CONNECT_DEVICE_USB, request)
+    tellPage(ConnectionRendererEvent.CONNECT_DEVICE_USB, request)
     return done()
   },
 
@@ -186,7 +185,7 @@ const handlers: Handlers = {
 
   switchLang({ paramsStr }) {
     const { lang } = JSON.parse(paramsStr)
-    thePage().send(TEST_MESSAGE_ENUM.TEST_SWICTH_LANG, lang)
+    tellPage(TEST_MESSAGE_ENUM.TEST_SWICTH_LANG, lang)
     log('switchLang', `lang: ${lang}`)
     return done()
   },

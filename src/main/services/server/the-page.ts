@@ -1,0 +1,27 @@
+/** The main window's page, as the routes of the local server reach it. */
+import type { Args, ToPage } from '@/platform/common/channels'
+import type { PageHandle } from '@/platform/main/channels'
+import { allowance } from '../allowance'
+import { mainPage } from '../main-window'
+import { Refusal, RES_CODE } from './reply'
+
+/** Far more messages of one kind than any service or phone sends. */
+const AT_ONCE = 20
+const PER_SECOND = 5
+
+const allowances = new Map<keyof ToPage, ReturnType<typeof allowance>>()
+
+export function thePage(): PageHandle {
+  const page = mainPage()
+  if (!page) throw new Refusal(RES_CODE.WEB_CONTENT_NOT_FOUND, 'webContent not found')
+  return page
+}
+
+/** One message can mean a whole connection attempt to the page: it would stand still under thousands. */
+export function tellPage<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>) {
+  const page = thePage()
+  const isAllowed = allowances.get(channel) ?? allowance(AT_ONCE, PER_SECOND)
+  allowances.set(channel, isAllowed)
+  if (!isAllowed(1)) throw new Refusal(RES_CODE.FAILED, 'too many requests')
+  page.send(channel, ...args)
+}
