@@ -17,6 +17,12 @@ const BASE_INFO_TIMEOUT_MS = 2000
 /** With this text the version check ends when the phone's apps must be upgraded first. */
 export const NEED_UPDATE = 'NEED UPDATE'
 
+/** Whether the phone can't be connected because its screen is locked. */
+export function isScreenLocked(answer: unknown): answer is PhoneAnswer {
+  const { code, msg } = (answer ?? {}) as Partial<PhoneAnswer>
+  return code === ConnectionErrorCode.screenLocked || msg === 'screenLocked'
+}
+
 export interface PhoneVersions {
   /** Of the companion app, and of the phone's connection base. */
   brolaneVersionCode?: number | string

@@ -23,8 +23,7 @@ import { errorText, logFrom } from './log'
 import type { MobileDevice } from './mobile-device'
 import { sendMTPConnectInfo } from './mtp-service'
 import { getStorageItem } from './page-storage'
-import { checkBaseInfo, checkVersion, NEED_UPDATE, type PhoneAddress } from './phone-check'
-import type { PhoneAnswer } from './phone-server'
+import { checkBaseInfo, checkVersion, isScreenLocked, NEED_UPDATE, type PhoneAddress } from './phone-check'
 import { surroundings } from './surroundings'
 
 export interface ConnectDeviceOptions {
@@ -282,14 +281,13 @@ async function stopWhenHopeless(attempt: Attempt, error: unknown) {
     const shown = new ErrorX(ConnectionErrorCode.needUpdate, 'check version need update')
     throw new AttemptFailure(shown, ConnectionErrorCodeFO.NeedUpdate, NEED_UPDATE)
   }
-  const answer = error as Partial<PhoneAnswer> | undefined
-  if (answer?.code !== ConnectionErrorCode.screenLocked && answer?.msg !== 'screenLocked') return
+  if (!isScreenLocked(error)) return
   noteStep(attempt, CONNECT_STEPS.PHONE_LOCK, 'OK')
   await attempt.mobileDevice.quorScreenServer
     .close(attempt.record.mobileDeviceId ?? '')
     .catch((failure) => log(`mirroring not closed: ${errorText(failure)}`))
-  const shown = new ErrorX(ConnectionErrorCode.screenLocked, answer.msg)
-  throw new AttemptFailure(shown, ConnectionErrorCodeFO.CheckVersionFailed, answer)
+  const shown = new ErrorX(ConnectionErrorCode.screenLocked, error.msg)
+  throw new AttemptFailure(shown, ConnectionErrorCodeFO.CheckVersionFailed, error)
 }
 
 function versionFailure(attempt: Attempt, error: unknown): AttemptFailure {

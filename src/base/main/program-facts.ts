@@ -12,6 +12,7 @@ export function answerProgramFacts() {
     pathSeparator: sep,
     documents: appPaths.documents,
     appData: appPaths.appData,
+    hasStandIns: Boolean(process.env.TOLVANE_CLOUD_STAND_IN),
   }))
   handle('program/architecture', getArchModule)
 }

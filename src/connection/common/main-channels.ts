@@ -105,6 +105,7 @@ declare module '@/platform/common/channels' {
   interface Lookups {
     /** The local port that leads to the phone with this adb serial. */
     'deviceManager/port': (serial: string) => number
+    'deviceManager/isAttached': (serial: string) => boolean
     'computer/facts': () => ComputerFacts
     'computer/isSupportBleOrWlanConnect': () => boolean
     'computer/hostName': () => string

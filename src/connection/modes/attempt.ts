@@ -1,4 +1,5 @@
 /** How every mode begins an attempt: in the attempt record, by which all others know of it, and on the screen. */
+import { until } from '@vueuse/core'
 import { ConnectBuryingPoint } from '../attempt-record'
 import { CONNECT_DIRECTION } from '../common/connect-steps'
 import type { DeviceRecord } from '../common/device-record'
@@ -9,6 +10,9 @@ import { ConnectionStore } from '../connection-store'
 const attempts = ConnectBuryingPoint.getInstance()
 
 export const isAttemptRunning = () => attempts.getConnectType() !== ''
+
+/** Resolves as soon as no device is shown as being connected. Of several that wait, the first may begin at once. */
+export const attemptEnds = () => until(ConnectionStore.get_connect_state).not.toBe(CONNECT_STATE.CONNECTING)
 
 export interface AttemptStart {
   /** The ready-to-connect record. */

@@ -13,6 +13,7 @@ import { HistoryPhoneUtil } from '../device-history'
 import { MobileDeviceManager } from '../device-registry'
 import { errorText, logFrom } from '../log'
 import { MODAL_PAGE } from '../modal-pages'
+import { isScreenLocked } from '../phone-check'
 import { isAttemptRunning } from './attempt'
 import type { PreConnectEntry } from './fail-reasons'
 import { PreConnectMode } from './pre-connect-mode'
@@ -26,11 +27,14 @@ export enum AUTO_CONNECT_DIALOG {
 
 /** In ms. */
 export const AUTO_CONNECT_TIMES = {
-  /** After a connection broke it is tried again this much later: at once is too early, and the network may take a while. */
+  /** Between the looks for a device whose connection broke: at once is too early, and it may stay away for long. */
   returning: [3000, 15_000, 60_000],
   /** Until the screen forgets a device that isn't connected. */
   forgetting: 100,
 }
+
+/** Of attempts to bring a device back. */
+const MAX_FAILURES = 3
 
 type Type = DeviceType.PHONE | DeviceType.PAD
 const log = (operation: string, message: string) => logFrom('AutoConnectManager', operation)(message)
@@ -47,9 +51,8 @@ export class AutoConnectManager {
 
   /** Connects what may be connected of the list, one device after the other, and shows nothing. */
   async startAutoConnectFlowOnBoot(list: PreConnectEntry[]): Promise<AUTO_CONNECT_DIALOG | true | undefined> {
-    const { show, pageName } = ConnectionStore.getconnectionModal()
-    if (show && pageName === MODAL_PAGE.MULTI_CONNECT.name) return declined(pageName)
-    if (Storage.has('LoginDevice') && !Storage.getItem('LoginDevice')) return declined('LoginDevice is off')
+    const hindrance = findHindrance()
+    if (hindrance) return declined(hindrance)
     if (Storage.getItem('connectFlag') === CONNECT_MODE.USB) return declined('last connect is USB, not aotu connect')
     log('startAutoConnectFlowOnBoot', `${JSON.stringify(startAutoConnectOnBoot)} ${list.length}`)
 
@@ -60,7 +63,7 @@ export class AutoConnectManager {
       if (!this.isAllowStartAutoConnect(entry.deviceType)) continue
       // The device before this one took its time: this one may have gone meanwhile.
       const device = list.length === 1 ? entry : this.getUpToDataDevice(entry)
-      if (device?.isConnected) results.push(await connectSilently(device))
+      if (device?.isConnected) results.push((await connectSilently(device)).code)
       else log('startAutoConnectFlowOnBoot', `${entry.id} is no longer pre-connected`)
     }
     const isFailed = results.length > 0 && !results.includes(ConnectionErrorCodeFO.Success)
@@ -130,20 +133,32 @@ export class AutoConnectManager {
    */
   async bringBack(device: DeviceRecord) {
     const { bleId, deviceType } = device
+    const pauses = AUTO_CONNECT_TIMES.returning
     this.#returning.set(deviceType, device)
-    for (const pause of AUTO_CONNECT_TIMES.returning) {
-      await new Promise((resolve) => setTimeout(resolve, pause))
-      const isWanted = startAutoConnectOnBoot[deviceType as Type] && this.#returning.get(deviceType) === device
-      if (!isWanted || MobileDeviceManager.getMobileDevice({ deviceType })) return
+    for (let looks = 0, failures = 0; failures < MAX_FAILURES; looks++) {
+      await new Promise((resolve) => setTimeout(resolve, pauses[looks] ?? pauses.at(-1)))
+      if (this.#returning.get(deviceType) !== device || MobileDeviceManager.getMobileDevice({ deviceType })) return
       const entry = this.getUpToDataDevice({ id: bleId })
-      if (entry?.isConnected && !isAttemptRunning()) await this.startAutoConnectFlowOnBoot([entry])
+      if (!entry?.isConnected || isAttemptRunning() || findHindrance()) continue
+      // A locked phone is no failure: it is connected once its user has come back, too.
+      if (!isScreenLocked((await connectSilently(entry)).origin)) failures++
     }
+  }
+
+  /** A device of the type has been connected: the one that was there before it isn't waited for any more. */
+  stopBringingBack({ deviceType }: DeviceRecord) {
+    this.#returning.delete(deviceType)
   }
 }
 
-async function connectSilently(device: PreConnectEntry): Promise<ConnectionErrorCodeFO> {
-  const request = { device, isSilenceConnect: true, autoConnect: true }
-  return (await PreConnectMode.getInstance().connectDevice(request)).code
+const connectSilently = (device: PreConnectEntry) =>
+  PreConnectMode.getInstance().connectDevice({ device, isSilenceConnect: true, autoConnect: true })
+
+/** Why nothing may be connected without the user now. */
+function findHindrance(): string | undefined {
+  const { show, pageName } = ConnectionStore.getconnectionModal()
+  if (show && pageName === MODAL_PAGE.MULTI_CONNECT.name) return pageName
+  return Storage.has('LoginDevice') && !Storage.getItem('LoginDevice') ? 'LoginDevice is off' : undefined
 }
 
 function declined(reason: string): undefined {
@@ -159,9 +174,11 @@ function rememberedId(record: DeviceRecord | null): string {
   return record.bleId ?? ''
 }
 
+eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, (device) => AutoConnectManager.getInstance().stopBringingBack(device))
 eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (device) => {
-  const isBroken = device.lastSuccessTime && !device.haveSendCloseFalg
-  if (!isBroken || !device.bleId) return
+  const { connectFlag, currentUsbIsSwitchByScanFlag, lastSuccessTime, haveSendCloseFalg, bleId } = device
+  const wasOverNetwork = connectFlag !== CONNECT_MODE.USB || currentUsbIsSwitchByScanFlag
+  if (!wasOverNetwork || !lastSuccessTime || haveSendCloseFalg || !bleId) return
   AutoConnectManager.getInstance()
     .bringBack(device)
     .catch((error) => log('bringBack', errorText(error)))

@@ -80,13 +80,20 @@ test('connects the phone that scans the code, with the token it has read there, 
 })
 
 test('renews a code that nobody scans, and only the latest', async () => {
-  cloud.qrGateway.lifetime = 40
+  const { qrGateway } = cloud
+  qrGateway.lifetime = 40
+  /** How many codes could be scanned, each time that there was a new one. */
+  const valid: number[] = []
+  let waiting = 0
+  const wait = qrGateway.waitForPhone.bind(qrGateway)
+  qrGateway.waitForPhone = (...ticket) => {
+    valid.push(++waiting)
+    return wait(...ticket).finally(() => waiting--)
+  }
   await untilShown()
   void view.connectByScanCode()
-  await new Promise((resolve) => setTimeout(resolve, 300))
-  const polls = asked('/scan/getPhone').length
-  expect(polls).toBeGreaterThan(3)
-  expect(polls).toBeLessThan(12)
+  await vi.waitFor(() => expect(valid.length).toBeGreaterThan(10), { timeout: 10_000 })
+  expect(valid.slice(4), 'after the overtaken code has run out').toEqual(valid.slice(4).fill(1))
 })
 
 test('offers to try again when the gateway refuses', async () => {

@@ -4,6 +4,7 @@
  */
 import { settings } from '@/base/common/settings'
 import { deepCopy } from '@/base/deep-copy'
+import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry, DeviceRecord } from '../common/device-record'
 import { ConnectionConstants } from '../common/ports-and-versions'
 import { CONNECT_MODE } from '../common/vocabulary'
@@ -14,7 +15,6 @@ import { MobileDevice } from '../mobile-device'
 import { surroundings } from '../surroundings'
 import { WebsocketManager } from '../websocket-manager'
 import { isAttemptRunning } from './attempt'
-import { UsbMode } from './usb-mode'
 import { getBluetoothAddressByADB, isTheGivenIpTheSameWithADB } from './usb-questions'
 
 export const SCAN_TO_USB_TIMES = {
@@ -96,7 +96,10 @@ export class ScanToUSB {
       })
     } catch (error) {
       log('ReConnectByScanInfo', errorText(error))
-      await reconnectOverCable(left)
+      // Through a cable that was out for a moment only the phone comes back all the same.
+      if (!lookUp('deviceManager/isAttached', left.adb_serial_id ?? '')) {
+        surroundings.showErrorToast('切换失败，请重新连接')
+      }
       return false
     }
     const connected = MobileDeviceManager.getConnectMobileDevice()
@@ -112,13 +115,6 @@ export class ScanToUSB {
     })
     return true
   }
-}
-
-/** The phone can no longer be reached over the network. A cable that was out for a moment only still leads to it. */
-async function reconnectOverCable({ adb_serial_id = '' }: DeviceRecord) {
-  const attached = UsbMode.getInstance().getAdbDeviceById(adb_serial_id)
-  if (attached) await UsbMode.getInstance().reconnectUSB(attached)
-  else surroundings.showErrorToast('切换失败，请重新连接')
 }
 
 async function isSame({ id }: AdbDeviceEntry, { device }: MobileDevice): Promise<boolean> {

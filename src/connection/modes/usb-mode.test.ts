@@ -29,15 +29,20 @@ let phone: StandInPhone
 /** Brings the phone up, as the main process does over adb. */
 const bringUp = vi.fn()
 let isLocked: boolean
+let isAttached: boolean
 let wlanAddress: string
 
 beforeEach(async () => {
   ground = await startGround()
   phone = ground.phones[0]!
   isLocked = false
+  isAttached = true
   bringUp.mockReset()
   toast.mockReset()
-  mainProcess.answers['deviceManager/port'] = () => phone.port
+  Object.assign(mainProcess.answers, {
+    'deviceManager/port': () => phone.port,
+    'deviceManager/isAttached': () => isAttached,
+  } satisfies typeof mainProcess.answers)
   Object.assign(mainProcess.handlers, {
     'deviceManager/startConnect': bringUp,
     CONNECT_USB_CALLBACK: () => tellPage(`HAS_SCREEN_LOCKED-REPLY--${ENTRY.id}`, isLocked),
@@ -149,6 +154,7 @@ async function pullOut(networkAddress: string): Promise<DeviceRecord> {
   Object.assign(device, { currentUsbIsSwitchByScanFlag: true, scanDeviceInfo: { ip: networkAddress } })
   const left = new Promise<DeviceRecord>((resolve) => eventBus.once(EVENT_BUS_ENUM.DEVICE_DISCONNECT, resolve))
   ConnectionStore.adb_devices_list([])
+  isAttached = false
   phone.drop()
   return left
 }
@@ -161,9 +167,9 @@ test('goes back to the network when the cable goes', async () => {
 
 test('comes back through the cable when the phone has left the network and the cable was out only for a moment', async () => {
   const record = await pullOut('127.0.0.9')
-  ConnectionStore.adb_devices_list([ENTRY])
+  isAttached = true
   expect(await scanToUsb.ReConnectByScanInfo(record)).toBe(false)
-  expect(connected()).toMatchObject([{ connectFlag: CONNECT_MODE.USB }])
+  await vi.waitFor(() => expect(connected()).toMatchObject([{ connectFlag: CONNECT_MODE.USB }]))
   expect(toast).not.toHaveBeenCalled()
 })
 

@@ -22,7 +22,7 @@ import { MobileDevice } from '../mobile-device'
 import { quorSeverHttpRequest } from '../mtp-service'
 import { createConnectionId, generatorToken } from '../random'
 import { WebsocketManager } from '../websocket-manager'
-import { beginAttempt } from './attempt'
+import { attemptEnds, beginAttempt } from './attempt'
 import { tellConnectService } from './connect-service'
 import { getBluetoothAddressByADB, hasScreenLocked, isTheGivenIpTheSameWithADB } from './usb-questions'
 
@@ -110,11 +110,14 @@ export class UsbMode {
    * Connects a device again whose connection broke though its cable is in, as when the computer slept. Nothing happens
    * when it has come back in another way.
    */
-  async returnDevice({ adb_serial_id = '', mobileDeviceId }: DeviceRecord) {
-    const attached = this.getAdbDeviceById(adb_serial_id)
-    if (!attached) return
-    const isLocked = await hasScreenLocked(attached.id)
-    if (!MobileDeviceManager.getMobileDeviceById(mobileDeviceId)) await this.#connectUnlocked(attached, isLocked)
+  async returnDevice({ adb, mobileDeviceId }: DeviceRecord) {
+    while (adb && lookUp('deviceManager/isAttached', adb.id)) {
+      const isLocked = await hasScreenLocked(adb.id)
+      if (MobileDeviceManager.getMobileDeviceById(mobileDeviceId)) return
+      if (!isConnecting()) return this.#connectUnlocked(adb, isLocked)
+      // Another device has lost its connection at the same moment: they come back one after the other.
+      await attemptEnds()
+    }
   }
 
   /** The connect service looks for a phone at the cable that adb doesn't see. */

@@ -10,6 +10,7 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../mobile-device'
+import { attemptEnds, isAttemptRunning } from '../modes/attempt'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import { closePromptOfService, UsbMode } from '../modes/usb-mode'
 import { receive } from './receive'
@@ -45,11 +46,20 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
 
 async function attach(entry: AdbDeviceEntry | undefined, deviceType: DeviceType) {
   if (!entry) return log(`No new device: ${deviceType}`)
-  if (isConnecting()) return log('alreay have device in connecting')
+  if (!(await comesToItsTurn(entry))) return log(`${entry.id} is connected already, or has gone`)
   const current = MobileDeviceManager.getMobileDevice({ deviceType })
   if (!current || !isOverNetwork(current)) return connectByCable(entry, current)
   if (await ScanToUSB.getInstance().compareIPAddress(entry, current)) return samePhoneToUsb(current, entry)
   await UsbMode.getInstance().usb_connect_device(entry, current)
+}
+
+/** A device that is plugged in while another is on its way waits for it. */
+async function comesToItsTurn(entry: AdbDeviceEntry): Promise<boolean> {
+  while (isConnecting()) {
+    if (isAttemptRunning() && ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id === entry.id) return false
+    await attemptEnds()
+  }
+  return UsbMode.getInstance().isDeivceInAdbDeviceList(entry.id) && !connectedByCable(entry)
 }
 
 /** There is no room for a third device, but one of the two may have been plugged in. */
