@@ -174,6 +174,11 @@ export class StandInConnectService {
     })
   }
 
+  /** The service has found a device at the cable, which waits for its user to allow the connection. */
+  connectByCable(deviceType = 'phone'): Promise<LocalServerReply> {
+    return this.#notify('/connectDeviceUSB', { deviceId: '', isFastConnect: 2, deviceType })
+  }
+
   async #take(request: IncomingMessage, response: ServerResponse, port: 1 | 2) {
     const body = Buffer.concat(await request.toArray()).toString()
     const answer = body ? await this.#answer(body, port) : { error: 0 }

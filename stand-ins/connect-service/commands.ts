@@ -25,6 +25,8 @@ export function connectServiceCommands(service: StandInConnectService): Commands
 
     /** A phone is held to the computer's NFC tag; by its name or id when there are several. */
     tap: (phone) => service.tap(phone),
+    /** A device at the cable is connected by the service; its user has to allow that. `pad` for a tablet. */
+    cable: (deviceType) => service.connectByCable(deviceType),
     /** From now on a phone's user is asked before it is linked, and answers with one of the next two. */
     ask: () => void (phones.asksUser = true),
     accept: () => endRequest({ error: 0 }),

@@ -58,6 +58,17 @@ export function connectFound(entry: FoundEntry) {
       })
 }
 
+/** Shows the device on a page of its own, which leads back. */
+export function showFound(entry: FoundEntry) {
+  const device = factsOf(entry)
+  const deviceType = typeOf(device)
+  const link = entry.wlan
+    ? { connectFlag: CONNECT_MODE.WLAN, wlan: device }
+    : { connectFlag: CONNECT_MODE.BLE, ble: device }
+  const record = { ...link, deviceType, mobileDeviceName: device.deviceName, quorAccount: device.account }
+  return ConnectionModal.show_new_user_connect({ deviceType, needBackButton: true }, record)
+}
+
 function connect(choice: Choice): unknown {
   const running = ConnectionStore.get_phoneReadytoConnect()
   if (running && ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING)

@@ -2,6 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import type { DeviceRecord, FoundDevice } from '@/connection/common/device-record'
 import { CONNECT_MODE } from '@/connection/common/vocabulary'
+import { ConnectionModal, type CommonInfo } from '@/connection/connection-modal'
 import { errorText, logFrom } from '@/connection/log'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
@@ -21,6 +22,11 @@ const idOf = (device: FoundDevice | undefined) => device?.id ?? device?.deviceId
 export function countFailure({ pre, ble, wlan }: DeviceRecord) {
   const id = idOf(pre ?? ble ?? wlan)
   if (id) setReConnectCount(id)
+}
+
+/** Where the device can't be tried again, its user may still scan the QR code. */
+export async function connectAgainOrScan(record: DeviceRecord | undefined, commonInfo: CommonInfo) {
+  if (!record || !(await connectAgain(record))) await ConnectionModal.showQRcodeScanModal(commonInfo)
 }
 
 /** False when the device is gone, has failed too often, or couldn't be connected at all. */
