@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Storage } from '@/base/common/storage'
+import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from './attempt-record'
-import { CONNECT_STEPS } from './common/connect-steps'
-import { CONNECT_MODE } from './common/vocabulary'
 import { surroundConnection } from './surroundings'
 
 const sent = vi.hoisted(() => vi.fn())

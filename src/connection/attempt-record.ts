@@ -12,9 +12,9 @@ import {
   DUNMERE_SERVICE_STEPS,
   type CONNECT_DIRECTION,
   type ConnectStep,
-} from './common/connect-steps'
-import type { DeviceRecord } from './common/device-record'
-import { CONNECT_MODE, DeviceType } from './common/vocabulary'
+} from '@/protocol/common/connect-steps'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { OsUtil } from './computer'
 import { ConnectionStore } from './connection-store'
 import { MobileDeviceManager } from './device-registry'

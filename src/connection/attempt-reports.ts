@@ -2,8 +2,8 @@
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
+import type { DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectBuryingPoint } from './attempt-record'
-import type { DeviceRecord } from './common/device-record'
 import { HistoryPhoneUtil } from './device-history'
 import { channelOf } from './wifi-channels'
 

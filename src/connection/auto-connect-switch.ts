@@ -2,7 +2,7 @@
  * Whether a remembered phone or pad may be connected without the user. Ending a connection by request switches it off for
  * that type of device, so that the device doesn't come straight back.
  */
-import { DeviceType } from './common/vocabulary'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { logFrom } from './log'
 
 type Type = DeviceType.PHONE | DeviceType.PAD

@@ -2,7 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import { programFacts } from '@/base/program'
 import { lookUp, send } from '@/platform/channels'
-import type { ComputerFacts } from './common/main-channels'
+import type { ComputerFacts } from '@/protocol/common/main-channels'
 import { errorText, logFrom } from './log'
 
 let pcName = ''

@@ -1,7 +1,7 @@
 /** Shows the page that belongs to a connect request which the local connect service refused. */
 import { t } from '@/base/texts'
-import { ConnectionErrorCode, ErrorX } from './common/connection-error'
-import type { DeviceRecord } from './common/device-record'
+import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
+import type { DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionModal } from './connection-modal'
 import { deviceWord } from './failure-prompts'
 import { logFrom } from './log'

@@ -1,6 +1,6 @@
 /** Short notices to the local connect service. Their answers are only logged, and so is a service that isn't there. */
-import { frame, readFrame } from './common/local-framing'
-import { ConnectionConstants } from './common/ports-and-versions'
+import { frame, readFrame } from '@/protocol/common/local-framing'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { httpClient } from './http-client'
 import { errorText, logFrom } from './log'
 

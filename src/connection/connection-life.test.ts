@@ -1,9 +1,9 @@
 // @vitest-environment node
 /** Whatever happens to connections in whatever order, nothing of them may be left in the end. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../stand-ins/phone'
 import { ConnectBuryingPoint } from './attempt-record'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from './common/vocabulary'
 import { ConnectionStore } from './connection-store'
 import { MobileDeviceManager } from './device-registry'
 import { DEVICE_TIMES, MobileDevice } from './mobile-device'

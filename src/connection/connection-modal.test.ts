@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
-import { ConnectionErrorCode, ErrorX } from './common/connection-error'
-import { CONNECT_MODE, DeviceType } from './common/vocabulary'
 import { ConnectionModal } from './connection-modal'
 
 const phone = { deviceType: DeviceType.PHONE, connectFlag: CONNECT_MODE.WLAN }

@@ -3,11 +3,11 @@
  * shown into the store, from which the dialog draws it, and keeps the history that "back" goes through.
  */
 import { isWeb } from '@/base/common/build'
+import { ErrorX } from '@/protocol/common/connection-error'
+import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, type DeviceType } from '@/protocol/common/vocabulary'
 import type { ConnectionPage } from '@/state/common-state'
 import { useCommonStore } from '@/state/common-store'
-import { ErrorX } from './common/connection-error'
-import type { AdbDeviceEntry, DeviceRecord } from './common/device-record'
-import { CONNECT_MODE, type DeviceType } from './common/vocabulary'
 import { getPromptTextByCode } from './failure-prompts'
 import { errorText, logFrom } from './log'
 import { MODAL_PAGE, type PageName } from './modal-pages'

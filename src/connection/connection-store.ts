@@ -3,11 +3,11 @@
  * keeps copies: a record that changes later must be handed over again.
  */
 import { ConnectButtonType } from '@/base/common/app-vocabulary'
+import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import type { CommonState } from '@/state/common-state'
 import { useCommonStore } from '@/state/common-store'
 import type { WifiQuality } from '@/state/connection-actions'
-import type { AdbDeviceEntry, DeviceRecord } from './common/device-record'
-import { DeviceType } from './common/vocabulary'
 
 function writes<Key extends keyof CommonState>(key: Key) {
   return (data: CommonState[Key]) => useCommonStore().SET_DATA_GENERAL({ key, data })

@@ -2,8 +2,8 @@
 import { isWeb } from '@/base/common/build'
 import { lookUp } from '@/platform/channels'
 import type { Answer, Args, Lookups } from '@/platform/common/channels'
-import type { DeviceRecord } from './common/device-record'
-import { CONNECT_MODE, type DeviceType } from './common/vocabulary'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, type DeviceType } from '@/protocol/common/vocabulary'
 import { errorText, logFrom } from './log'
 
 type Question = Extract<keyof Lookups, `history/${string}`>

@@ -3,9 +3,9 @@
  * objects. Screens see copies of their records in the store.
  */
 import { Storage } from '@/base/common/storage'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useConnectedDevices } from '@/state/connected-devices'
-import type { DeviceRecord } from './common/device-record'
-import { CONNECT_MODE, DeviceType } from './common/vocabulary'
 import { ConnectionStore } from './connection-store'
 import { HistoryPhoneUtil } from './device-history'
 import { findDeviceSetting, setStorageInfo } from './device-settings'

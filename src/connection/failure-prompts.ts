@@ -1,7 +1,7 @@
 /** What the user is told of a connection that failed with a code. Codes without a text of their own give none. */
 import { t, type TextKey } from '@/base/texts'
-import { ConnectionErrorCode as Code } from './common/connection-error'
-import { CONNECT_MODE, DeviceType } from './common/vocabulary'
+import { ConnectionErrorCode as Code } from '@/protocol/common/connection-error'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 
 type Prompt = (device: string, connectMode: CONNECT_MODE | undefined) => string
 

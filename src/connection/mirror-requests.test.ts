@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Storage } from '@/base/common/storage'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
-import { DeviceType } from './common/vocabulary'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { MobileDeviceManager } from './device-registry'
 import { MobileDevice } from './mobile-device'
 import { surroundConnection, type MirrorChannel } from './surroundings'

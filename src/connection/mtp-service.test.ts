@@ -1,6 +1,6 @@
 import axios from 'axios'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { frame } from './common/local-framing'
+import { frame } from '@/protocol/common/local-framing'
 import { ConnectionStore } from './connection-store'
 import { quorSeverHttpRequest, sendMTPConnectInfo } from './mtp-service'
 

@@ -1,7 +1,7 @@
 /** Talks to the local MTP service: requests of the connection code, and notices of what was connected or ended. */
-import { frame, readFrameRaw, readFrameSplit, readFrameStrictly } from './common/local-framing'
-import { ConnectionConstants } from './common/ports-and-versions'
-import { CONNECT_MODE, DeviceType } from './common/vocabulary'
+import { frame, readFrameRaw, readFrameSplit, readFrameStrictly } from '@/protocol/common/local-framing'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionModal } from './connection-modal'
 import { httpClient } from './http-client'
 import { errorText, logFrom } from './log'

@@ -2,7 +2,7 @@
 import { sendTask } from '@/analytics/entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { commonLog } from '@/base/common/log'
-import { DeviceType } from './common/vocabulary'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { MobileDeviceManager } from './device-registry'
 
 /** The phone needs this long to bring up its screen before it can show the notification. */

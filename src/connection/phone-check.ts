@@ -1,8 +1,8 @@
 /** Asks a phone that is to be connected whether its apps are new enough, and what device it is. */
-import { newErrorX, ConnectionErrorCode } from './common/connection-error'
-import type { DeviceRecord } from './common/device-record'
-import { ConnectionConstants } from './common/ports-and-versions'
-import { CONNECT_MODE } from './common/vocabulary'
+import { newErrorX, ConnectionErrorCode } from '@/protocol/common/connection-error'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { OsUtil } from './computer'
 import { transformBleId } from './device-texts'
 import { httpClient } from './http-client'

@@ -1,8 +1,8 @@
 /** The HTTP routes of a phone's connection server, as far as a connected device is asked through them. */
 import { Storage } from '@/base/common/storage'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { accountFacts } from './account'
-import type { DeviceRecord } from './common/device-record'
-import { ConnectionConstants } from './common/ports-and-versions'
 import { OsUtil } from './computer'
 import { httpClient } from './http-client'
 import { errorText, logFrom } from './log'

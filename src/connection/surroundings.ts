@@ -2,7 +2,7 @@
  * What connecting a phone asks of features that stand above it: mirroring, coordination, the ways of finding a device,
  * dialogs and routes. The main window's page hands them in at its start. Without them a phone is connected all the same.
  */
-import type { DeviceType } from './common/vocabulary'
+import type { DeviceType } from '@/protocol/common/vocabulary'
 import type { MobileDevice } from './mobile-device'
 
 /** A device's channel to one native helper program. */

@@ -1,10 +1,10 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../stand-ins/phone'
 import type { PhoneBehaviour } from '../../stand-ins/phone/state'
 import { ConnectBuryingPoint } from './attempt-record'
-import type { DeviceRecord } from './common/device-record'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from './common/vocabulary'
 import { ConnectionModal } from './connection-modal'
 import { ConnectionErrorCodeFO, type ConnectionErrorFO } from './connection-result'
 import { ConnectionStore } from './connection-store'

@@ -2,7 +2,7 @@
  * `AppServer`: what the connections to the single helper programs are built on. On top of the plain connection it
  * reports the program's analytics, stores its file transfers, and lets an `open` wait for one that is under way.
  */
-import type { AppProcessName } from '@/connection/common/helper-programs'
+import type { AppProcessName } from '@/protocol/common/helper-programs'
 import type { ServedDevice } from './external-application-base'
 import { APPPublicEvent, ConnectionStatus, ExternalApplicationServer } from './external-application-server'
 import { buryPointMixin, fileTransferRecordMixin } from './shared-behaviours'

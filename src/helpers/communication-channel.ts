@@ -3,10 +3,10 @@
  * packet to the connection that the packet's `appHashId` names.
  */
 import { commonLog } from '@/base/common/log'
-import { APPIPCMsgType, type PacketToHub, type PacketToPage } from '@/connection/common/helper-programs'
-import { ConnectionMainEvent } from '@/connection/common/main-channels'
-import { ConnectionRendererEvent } from '@/connection/common/page-channels'
 import { on, send } from '@/platform/channels'
+import { APPIPCMsgType, type PacketToHub, type PacketToPage } from '@/protocol/common/helper-programs'
+import { ConnectionMainEvent } from '@/protocol/common/main-channels'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { AppEventEmitter } from './event-emitter'
 
 const TYPES = new Set<string>(Object.values(APPIPCMsgType))

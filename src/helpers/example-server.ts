@@ -3,8 +3,8 @@
  * of the example helper. It lives as long as the page, so that the program may come at any time.
  */
 import { commonLog } from '@/base/common/log'
-import type { FoundDevice } from '@/connection/common/device-record'
-import { AppProcessName } from '@/connection/common/helper-programs'
+import type { FoundDevice } from '@/protocol/common/device-record'
+import { AppProcessName } from '@/protocol/common/helper-programs'
 import { useCommonStore } from '@/state/common-store'
 import { AppServer } from './app-server'
 import { APPPublicEvent, APPRunningStatus } from './external-application-server'

@@ -1,8 +1,8 @@
 /** What every connection to a helper program has: its name and ids, its status, and the procedures that it offers. */
 import { markRaw, shallowRef } from 'vue'
 import { guid } from '@/base/common/random-words'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import type { AppProcessName } from '@/connection/common/helper-programs'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import type { AppProcessName } from '@/protocol/common/helper-programs'
 import { AppEventEmitter } from './event-emitter'
 
 export enum ConnectionStatus {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { APPIPCMsgType, AppProcessName, type PacketToHub, type PacketToPage } from '@/connection/common/helper-programs'
 import { connectShell } from '@/platform/channels'
 import { decode } from '@/platform/common/wire'
+import { APPIPCMsgType, AppProcessName, type PacketToHub, type PacketToPage } from '@/protocol/common/helper-programs'
 import { AppServer } from './app-server'
 import { ExternalAppCommunicationChannel } from './communication-channel'
 import { APPPublicEvent, ConnectionStatus } from './external-application-server'

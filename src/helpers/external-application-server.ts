@@ -5,7 +5,7 @@
 import { shallowRef } from 'vue'
 import { commonLog } from '@/base/common/log'
 import { guid } from '@/base/common/random-words'
-import { APPIPCMsgType, AppProcessMsgType, type AppProcessName } from '@/connection/common/helper-programs'
+import { APPIPCMsgType, AppProcessMsgType, type AppProcessName } from '@/protocol/common/helper-programs'
 import { ExternalAppCommunicationChannel } from './communication-channel'
 import { ConnectionStatus, ExternalApplicationBase, type ServedDevice } from './external-application-base'
 

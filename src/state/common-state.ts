@@ -8,11 +8,11 @@ import {
 } from '@/base/common/app-vocabulary'
 import { Storage } from '@/base/common/storage'
 import { ResCodeEnum, SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
-import type { AdbDeviceEntry, DeviceRecord, FoundDevice } from '@/connection/common/device-record'
-import type { UsbPreConnectDevice } from '@/connection/common/page-channels'
-import { CONNECT_STATE, DeviceType, NETWORK_SCAN_STATE, SCAN_STATE } from '@/connection/common/vocabulary'
 import { emptyUserInfo, type UserInfo } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
+import type { AdbDeviceEntry, DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
+import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
+import { CONNECT_STATE, DeviceType, NETWORK_SCAN_STATE, SCAN_STATE } from '@/protocol/common/vocabulary'
 
 /** A page of the connection dialog. The store's copy stays in place when the dialog closes. */
 export interface ConnectionPage {

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { memoryBackend, useStorageBackend } from '@/base/common/storage'
-import { DeviceType } from '@/connection/common/vocabulary'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from './common-store'
 
 function startPage(stored: Record<string, unknown> = {}) {

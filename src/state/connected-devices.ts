@@ -2,7 +2,7 @@
  * The connected phones and tablets, so far as the stores, the language manager and the shell helpers talk to them. The
  * connection core stands above this folder and hands in its registry.
  */
-import type { DeviceRecord } from '@/connection/common/device-record'
+import type { DeviceRecord } from '@/protocol/common/device-record'
 
 export interface ConnectedDevice {
   device: DeviceRecord

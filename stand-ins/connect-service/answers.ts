@@ -1,5 +1,5 @@
 /** What the connect service can be told to answer to a request, in place of its usual reply. */
-import { frame } from '../../src/connection/common/local-framing.ts'
+import { frame } from '../../src/protocol/common/local-framing.ts'
 
 export interface ServiceReply {
   error?: number

@@ -1,9 +1,9 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
-import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../mobile-device'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { MESSAGE_EVENT_TYPE as Kind } from '../common/frame-kinds'
+import { MESSAGE_EVENT_TYPE as Kind } from '@/protocol/common/frame-kinds'
 import type { WebsocketMessageHandler } from '../socket-events'
 import { websocketMessageDispatch } from './dispatch'
 import { IWebsocketMsgHandler } from './message-handler'

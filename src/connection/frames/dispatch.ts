@@ -1,5 +1,5 @@
 /** Takes each frame of one connected phone to the handlers of its kind. Made anew whenever a phone's socket opens. */
-import type { MESSAGE_EVENT_TYPE } from '../common/frame-kinds'
+import type { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
 import type { WebsocketMessageHandler } from '../socket-events'
 import { WebsocketMsgHandlerRegistry } from './handler-registry'

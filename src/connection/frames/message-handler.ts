@@ -1,5 +1,5 @@
 /** The base of a group of frame handlers: one operation for each kind, named by the kind's text. */
-import { MESSAGE_EVENT_TYPE } from '../common/frame-kinds'
+import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../mobile-device'
 import type { websocketMessageDispatch } from './dispatch'

@@ -1,6 +1,6 @@
 /** A phone's notices about pictures, pages, notifications and notes. They are noted in the log; nothing follows. */
 import { commonLog } from '@/base/common/log'
-import { MESSAGE_EVENT_TYPE } from '../common/frame-kinds'
+import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { IWebsocketMsgHandler } from './message-handler'
 import { MsgEventHandler } from './parsers'
 

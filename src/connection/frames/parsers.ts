@@ -1,5 +1,5 @@
 /** Recognise a phone's frames, kind by kind, and split them into the kind and what it carries. */
-import type { MESSAGE_EVENT_TYPE } from '../common/frame-kinds'
+import type { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
 
 export interface ParsedFrame {

@@ -3,11 +3,11 @@
  * hear which ports lead to the phone's apps, and the phone hears which of them are ready.
  */
 import { isJsonObject } from '@/base/common/json'
-import type { DeviceRecord } from '../common/device-record'
-import { MESSAGE_EVENT_TYPE } from '../common/frame-kinds'
-import { APP_NAME, APP_PROCESS_EVENT_NAME } from '../common/helper-programs'
-import { ConnectionConstants } from '../common/ports-and-versions'
-import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
+import { APP_NAME, APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { errorText, logFrom } from '../log'

@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ConnectStep } from '@/protocol/common/connect-steps'
+import { ConnectionRendererEvent as Told } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { normalBehaviour, type PhoneBehaviour } from '../../../stand-ins/phone/state'
-import type { ConnectStep } from '../common/connect-steps'
-import { ConnectionRendererEvent as Told } from '../common/page-channels'
 import { request, TestCables } from './test-cables'
 
 let cables: TestCables

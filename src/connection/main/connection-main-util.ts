@@ -5,7 +5,7 @@
 import os from 'node:os'
 import { runCommand } from '@/platform/main/commands'
 import { facts, isMac } from '@/platform/main/facts'
-import type { ComputerFacts } from '../common/main-channels'
+import type { ComputerFacts } from '@/protocol/common/main-channels'
 import { log } from './computer-log'
 import { pingIp, telnetIpPort } from './reach'
 

@@ -1,6 +1,6 @@
 /** What an attached device tells about itself, in the form in which the window's lists have it. */
-import type { AdbDeviceEntry } from '../common/device-record'
-import { DeviceType } from '../common/vocabulary'
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import { DeviceType } from '@/protocol/common/vocabulary'
 
 type Properties = Record<string, string>
 

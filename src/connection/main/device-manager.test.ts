@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { answerCommand } from '@/platform/main/recorded-commands'
-import { ConnectionRendererEvent as Told } from '../common/page-channels'
+import { ConnectionRendererEvent as Told } from '@/protocol/common/page-channels'
 import { ConnectionMainUtil } from './connection-main-util'
 import { request, TestCables } from './test-cables'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryBackend } from '@/base/common/storage'
-import { CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { HistoryPhoneManager } from './history-phone-manager'
 
 const phone = { device_id: 'p1', deviceType: DeviceType.PHONE, connectState: CONNECT_STATE.SUCCESS }

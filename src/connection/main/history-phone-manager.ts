@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { openStoreFile, type StoreFile } from '@/base/main/store-file'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
-import type { DeviceRecord } from '../common/device-record'
-import { CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 
 const KEYS = {
   devices: 'phone',

@@ -3,7 +3,7 @@ import { connect, isIPv4 } from 'node:net'
 import { PathUtil } from '@/base/main/paths'
 import { runCommand, startProgram } from '@/platform/main/commands'
 import { isMac, isRealSystem } from '@/platform/main/facts'
-import { ConnectionConstants } from '../common/ports-and-versions'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { log } from './computer-log'
 
 /** In ms. */

@@ -1,9 +1,9 @@
 /** For tests: a device manager with short waits at a stand-in adb server, and phones that are plugged in there. */
 import type { PageHandle } from '@/platform/main/channels'
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { startAdbServer, type AdbServerOptions, type StandInAdbServer } from '../../../stand-ins/adb'
 import { startPhone, type PhoneOptions, type StandInPhone } from '../../../stand-ins/phone'
-import type { AdbDeviceEntry } from '../common/device-record'
-import { ConnectionRendererEvent } from '../common/page-channels'
 import { BRING_UP_TIMES } from './bring-up'
 import { DeviceManager, TRACKING_TIMES } from './device-manager'
 import { VERSION_TIMES } from './version-check'

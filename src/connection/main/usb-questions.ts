@@ -1,7 +1,7 @@
 /** What the window asks about an attached device, before and while it connects it. */
 import { on } from '@/platform/main/channels'
-import type { AdbDeviceEntry } from '../common/device-record'
-import { ConnectionMainEvent, usbReplyChannel } from '../common/main-channels'
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import { ConnectionMainEvent, usbReplyChannel } from '@/protocol/common/main-channels'
 import { DeviceManager } from './device-manager'
 import { log } from './device-manager-log'
 

@@ -1,7 +1,7 @@
 /** Asks a phone that has been brought up whether its companion app is new enough, and ready to be connected. */
 import { setTimeout as wait } from 'node:timers/promises'
-import type { UsbBringUp } from '../common/main-channels'
-import { ConnectionConstants } from '../common/ports-and-versions'
+import type { UsbBringUp } from '@/protocol/common/main-channels'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { log } from './device-manager-log'
 
 /** In ms. */

@@ -1,9 +1,9 @@
 /** How every mode begins an attempt: in the attempt record, by which all others know of it, and on the screen. */
 import { until } from '@vueuse/core'
+import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from '../attempt-record'
-import { CONNECT_DIRECTION } from '../common/connect-steps'
-import type { DeviceRecord } from '../common/device-record'
-import { CONNECT_STATE } from '../common/vocabulary'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 

@@ -4,9 +4,9 @@
  */
 import { Storage } from '@/base/common/storage'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { setStartAutoConnectOnBoot, startAutoConnectOnBoot } from '../auto-connect-switch'
-import type { DeviceRecord } from '../common/device-record'
-import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
 import { ConnectionErrorCodeFO } from '../connection-result'
 import { ConnectionStore } from '../connection-store'
 import { HistoryPhoneUtil } from '../device-history'

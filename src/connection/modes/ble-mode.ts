@@ -1,9 +1,9 @@
 /** `BLEmode`: finds devices nearby over Bluetooth and connects them, and switches this computer's radios on. */
+import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
+import { CONNECT_MODE, SCAN_STATE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { handleConnectError } from '../connect-service-failure'
 import { reportNfcConnectResult, startOrStopPingIp, stopNetworkShare } from '../connect-service-notices'
-import { ConnectionErrorCode, ErrorX } from '../common/connection-error'
-import { CONNECT_MODE, SCAN_STATE } from '../common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { errorText, logFrom } from '../log'
 import type { AdapterReply } from './adapter-status'

@@ -2,8 +2,8 @@
  * Requests to the maker's local connect service, the native program that does the radio and network work of finding and
  * linking devices.
  */
-import { frame, IsJson, readFrame } from '../common/local-framing'
-import { ConnectionConstants } from '../common/ports-and-versions'
+import { frame, IsJson, readFrame } from '@/protocol/common/local-framing'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { errorText, logFrom } from '../log'
 
 const TIMEOUT_MS = 80_000

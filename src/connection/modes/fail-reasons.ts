@@ -3,8 +3,8 @@
  * same in every language.
  */
 import { isDeskTop } from '@/base/common/build'
-import type { FoundDevice } from '../common/device-record'
-import { DeviceType, DeviceTypeName } from '../common/vocabulary'
+import type { FoundDevice } from '@/protocol/common/device-record'
+import { DeviceType, DeviceTypeName } from '@/protocol/common/vocabulary'
 import { OsUtil } from '../computer'
 import { ConnectionStrategy } from './connection-strategy'
 

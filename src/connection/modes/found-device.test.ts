@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { serviceAnswers, type ServiceAnswer } from '../../../stand-ins/connect-service/answers'
 import { ConnectBuryingPoint } from '../attempt-record'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { BLEmode } from './ble-mode'

@@ -3,10 +3,10 @@
  * it: the service brings the device onto a network that this computer reaches, and the connect procedure does the rest.
  */
 import { deepCopy } from '@/base/deep-copy'
+import type { DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from '../attempt-record'
 import { reportFailure } from '../attempt-reports'
-import type { DeviceRecord, FoundDevice } from '../common/device-record'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
 import { stopNetworkShare } from '../connect-service-notices'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionErrorCodeFO, ConnectionErrorFO } from '../connection-result'

@@ -2,8 +2,8 @@
  * `PreConnectMode`: connects phones and tablets of the same account. The connect service knows them, near and far, and
  * may hold a link to some of them already: these are pre-connected.
  */
-import { ConnectionErrorCode, ErrorX } from '../common/connection-error'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { OsUtil } from '../computer'
 import { handleConnectError } from '../connect-service-failure'
 import type { ConnectionErrorFO } from '../connection-result'

@@ -8,11 +8,11 @@ import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { deepCopy } from '@/base/deep-copy'
 import { invoke, lookUp, on, send } from '@/platform/channels'
+import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
+import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { getLoginAccount } from '../account'
 import { reportFailure } from '../attempt-reports'
-import { ConnectionErrorCode, ErrorX } from '../common/connection-error'
-import type { AdbDeviceEntry, DeviceRecord } from '../common/device-record'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
@@ -111,7 +111,8 @@ export class UsbMode {
    * when it has come back in another way.
    */
   async returnDevice({ adb, mobileDeviceId }: DeviceRecord) {
-    while (adb && lookUp('deviceManager/isAttached', adb.id)) {
+    if (!adb) return
+    while (lookUp('deviceManager/isAttached', adb.id)) {
       const isLocked = await hasScreenLocked(adb.id)
       if (MobileDeviceManager.getMobileDeviceById(mobileDeviceId)) return
       if (!isConnecting()) return this.#connectUnlocked(adb, isLocked)

@@ -1,7 +1,7 @@
 /** Questions about an attached USB device, which the main process answers through adb. */
 import { isWeb } from '@/base/common/build'
 import { once, send } from '@/platform/channels'
-import { ConnectionMainEvent, usbReplyChannel } from '../common/main-channels'
+import { ConnectionMainEvent, usbReplyChannel } from '@/protocol/common/main-channels'
 
 /** Whether the phone's lock screen shows. */
 export function hasScreenLocked(serial: string): Promise<boolean> {

@@ -1,8 +1,8 @@
 /** `LocalNetWorkMode`: finds devices in the local network, wireless or wired, and connects them. */
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { readFrame } from '@/protocol/common/local-framing'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
-import { readFrame } from '../common/local-framing'
-import type { DeviceRecord } from '../common/device-record'
-import { CONNECT_MODE } from '../common/vocabulary'
 import { handleConnectError } from '../connect-service-failure'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'

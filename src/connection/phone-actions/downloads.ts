@@ -1,5 +1,5 @@
 /** Fetches files that a phone has made, or offers, from its connection server. */
-import { ConnectionConstants } from '../common/ports-and-versions'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { httpClient } from '../http-client'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../mobile-device'

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { PHOTO } from '../../../stand-ins/phone/state'
-import { DeviceType } from '../common/vocabulary'
 import { MobileDeviceManager } from '../device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../mobile-device'
 import { requestPhone, type ActionOptions } from './request-phone'

@@ -1,10 +1,10 @@
 // @vitest-environment node
 /** Cables, networks, scanned codes and accounts come and go in any order, and nothing of them may be left in the end. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
+import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { ConnectBuryingPoint } from '../attempt-record'
-import { ConnectionRendererEvent } from '../common/page-channels'
-import { CONNECT_MODE, CONNECT_STATE } from '../common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { runningTimers, watchTimers } from '../test-timers'

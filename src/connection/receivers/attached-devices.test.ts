@@ -1,9 +1,9 @@
 // @vitest-environment node
 /** Phones that are plugged in are connected once, and those that were connected over the network move to the cable. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
-import { ConnectionRendererEvent } from '../common/page-channels'
-import { CONNECT_MODE, DeviceType } from '../common/vocabulary'
 import { MobileDeviceManager } from '../device-registry'
 import { MobileDevice } from '../mobile-device'
 import { surroundConnection, type MirrorChannel } from '../surroundings'

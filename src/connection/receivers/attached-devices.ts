@@ -2,10 +2,10 @@
  * Connects devices as they are plugged in, and moves those to the cable that were connected over the network. Both adb
  * and the local connect service tell of attached devices.
  */
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { is_quor } from '../account'
-import type { AdbDeviceEntry } from '../common/device-record'
-import { ConnectionRendererEvent } from '../common/page-channels'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { logFrom } from '../log'

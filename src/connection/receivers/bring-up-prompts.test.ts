@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ConnectionRendererEvent as Channel } from '../common/page-channels'
-import { CONNECT_STATE } from '../common/vocabulary'
+import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
+import { CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { surroundConnection } from '../surroundings'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { DeviceType } from '../common/vocabulary'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { MobileDevice } from '../mobile-device'
 import { logoutDisconnectNotify } from './logout-disconnect'
 

@@ -2,8 +2,8 @@
  * `logoutDisconnectNotify`: ends the connections of devices that were connected because they used this computer's
  * account, and no longer do. They go together, with one notice that names them all.
  */
-import type { FoundDevice } from '../common/device-record'
-import { DeviceTypeName } from '../common/vocabulary'
+import type { FoundDevice } from '@/protocol/common/device-record'
+import { DeviceTypeName } from '@/protocol/common/vocabulary'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../mobile-device'
 

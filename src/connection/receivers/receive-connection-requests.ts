@@ -2,7 +2,7 @@
  * The main window's page hears everything about devices and connections from here on. Called once, at the page's start.
  * Packets of helper programs are not among it: their own channel hears them, in `helpers/communication-channel.ts`.
  */
-import { ConnectionRendererEvent } from '../common/page-channels'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { receiveAttachedDevices } from './attached-devices'
 import { receiveBringUpPrompts } from './bring-up-prompts'
 import { receivePhoneRequests } from './phone-requests'

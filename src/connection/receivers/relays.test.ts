@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
 import { startPhone } from '../../../stand-ins/phone'
-import { ConnectionRendererEvent as Channel } from '../common/page-channels'
 import { WebsocketManager } from '../websocket-manager'
 import { startPage, tellPage, toldOn } from './test-computer'
 

@@ -3,7 +3,7 @@ import { sendTask, traceTask, type AnalyticsEvent } from '@/analytics/entry-poin
 import { isWeb } from '@/base/common/build'
 import { isJsonObject } from '@/base/common/json'
 import { EVENT_BUS_ENUM, eventBus, type SettingsPageLink } from '@/base/event-bus'
-import { ConnectionRendererEvent } from '../common/page-channels'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { httpClient } from '../http-client'
 import { errorText, logFrom } from '../log'
 import { openSettingsPage } from '../settings-page'

@@ -3,9 +3,9 @@
  * silently, and the program that mirrors the phone stays and is told the new way.
  */
 import { deepCopy } from '@/base/deep-copy'
-import type { AdbDeviceEntry } from '../common/device-record'
-import { ConnectionConstants } from '../common/ports-and-versions'
-import { CONNECT_MODE, CONNECT_STATE } from '../common/vocabulary'
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
+import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { logFrom } from '../log'

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
-import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT } from '../common/page-channels'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { endDevices, plugIn, startDevices, startPage, tellPage, toldOn } from './test-computer'

@@ -1,10 +1,14 @@
 /** What the local server and the prompt's window ask about devices at the cable, and what the MTP service sees there. */
 import { programFacts } from '@/base/program'
 import { send } from '@/platform/channels'
-import type { AdbDeviceEntry, DeviceRecord } from '../common/device-record'
-import { ConnectionMainEvent } from '../common/main-channels'
-import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT, type UsbPreConnectDevice } from '../common/page-channels'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '../common/vocabulary'
+import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
+import { ConnectionMainEvent } from '@/protocol/common/main-channels'
+import {
+  ConnectionRendererEvent,
+  USB_CONNECT_SUBSCRIBE_EVENT,
+  type UsbPreConnectDevice,
+} from '@/protocol/common/page-channels'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'

@@ -1,5 +1,5 @@
 /** Bridge methods that tell a page whether a phone can be reached, when it could not be connected. */
-import '@/connection/common/main-channels'
+import '@/protocol/common/main-channels'
 import { ConnectionMainUtil } from '@/connection/main/connection-main-util'
 import type { BridgeHandlers } from './dispatcher'
 

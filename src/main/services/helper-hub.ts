@@ -4,16 +4,16 @@
  * page starts, calls and stops them with packets on the channel `APP_PROCESS_COMMUNICATION`.
  */
 import type { WebSocket } from 'ws'
+import { on, type PageHandle } from '@/platform/main/channels'
 import {
   APPIPCMsgType,
   AppProcessMsgType,
   AppProcessName,
   type PacketToHub,
   type PacketToPage,
-} from '@/connection/common/helper-programs'
-import { ConnectionMainEvent } from '@/connection/common/main-channels'
-import { ConnectionRendererEvent } from '@/connection/common/page-channels'
-import { on, type PageHandle } from '@/platform/main/channels'
+} from '@/protocol/common/helper-programs'
+import { ConnectionMainEvent } from '@/protocol/common/main-channels'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import type { ApplicationProcess, LaunchParams } from './launchers/application-process'
 import {
   BackupApplicationMain,

@@ -1,7 +1,7 @@
 /** The phone that a start of the program named: it is handed to the main window's page, which connects to it. */
 import { commonLog } from '@/base/common/log'
-import { ConnectionRendererEvent } from '@/connection/common/page-channels'
-import { CONNECT_MODE } from '@/connection/common/vocabulary'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { openMainWindow } from '../globals'
 import type { StartSwitches } from './command-line'
 

@@ -1,9 +1,9 @@
 /** `PageCommonInfoMixin`: what a page of the connection dialog is told: its data, and the type of device it is about. */
 import { computed } from 'vue'
-import { DeviceType } from '@/connection/common/vocabulary'
 import type { CommonInfo } from '@/connection/connection-modal'
 import { deviceWord } from '@/connection/failure-prompts'
 import { logFrom } from '@/connection/log'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
 const log = logFrom('PageCommonInfoMixin')

@@ -2,8 +2,8 @@
 import { MobileDeviceManager } from '@/connection/device-registry'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
-import type { DeviceType } from '@/connection/common/vocabulary'
 import { ExampleServer } from '@/helpers/example-server'
+import type { DeviceType } from '@/protocol/common/vocabulary'
 
 export function serveExampleProgram() {
   ExampleServer.getInstance({

@@ -1,8 +1,8 @@
 /** The launchers of the native helper programs that need no more than a command line. */
-import { ConnectionConstants } from '@/connection/common/ports-and-versions'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
 import { startProgram } from '@/platform/main/commands'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { LOCAL_SERVER_PORT, registrationPath } from '../registration'
 import { ApplicationProcess, programPath, type LaunchParams } from './application-process'
 

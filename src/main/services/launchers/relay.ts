@@ -4,10 +4,10 @@
  */
 import { EventEmitter } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
-import { ConnectionConstants } from '@/connection/common/ports-and-versions'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
-import { frame, readFrameStrictly } from '@/connection/common/local-framing'
+import { frame, readFrameStrictly } from '@/protocol/common/local-framing'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { LOCAL_SERVER_PORT, registrationPath } from '../registration'
 import { ApplicationProcess, programPath, type HelperProcess } from './application-process'
 

@@ -3,8 +3,8 @@
  * each replaces the one before it: the page gets the first at once, and then the latest of every short while.
  */
 import { commonLog } from '@/base/common/log'
-import type { FoundDevice } from '@/connection/common/device-record'
-import { ConnectionRendererEvent, PRE_CONNECT_SUBSCRIBE_EVENT } from '@/connection/common/page-channels'
+import type { FoundDevice } from '@/protocol/common/device-record'
+import { ConnectionRendererEvent, PRE_CONNECT_SUBSCRIBE_EVENT } from '@/protocol/common/page-channels'
 import { mainPage } from '../main-window'
 import { thePage } from './the-page'
 

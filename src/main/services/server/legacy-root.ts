@@ -1,6 +1,6 @@
 /** The route "/": messages of older local services, in the local framing. Each is answered with plain text. */
-import { frame, IsJson, readFrame } from '@/connection/common/local-framing'
-import { ConnectionRendererEvent, type ConnectionRequest } from '@/connection/common/page-channels'
+import { frame, IsJson, readFrame } from '@/protocol/common/local-framing'
+import { ConnectionRendererEvent, type ConnectionRequest } from '@/protocol/common/page-channels'
 import { logRequest } from './request-log'
 import { tellPage } from './the-page'
 

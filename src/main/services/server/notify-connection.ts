@@ -1,6 +1,6 @@
 /** The route "/notifyConnection": a phone has scanned the QR code and tells where it can be reached. */
 import type { IncomingMessage } from 'node:http'
-import { ConnectionRendererEvent } from '@/connection/common/page-channels'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { ping } from './ping'
 import { parseParams } from './query'
 import { done, Refusal, RES_CODE, type Reply, type RequestRecord } from './reply'

@@ -1,8 +1,8 @@
 /** Questions of the local server to the main window's page, and the wait for what it says. */
-import type { ConnectStatus } from '@/connection/common/main-channels'
-import { ConnectionRendererEvent } from '@/connection/common/page-channels'
 import type { Args, ToMain } from '@/platform/common/channels'
 import { on } from '@/platform/main/channels'
+import type { ConnectStatus } from '@/protocol/common/main-channels'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { Refusal, RES_CODE } from './reply'
 import { thePage } from './the-page'
 

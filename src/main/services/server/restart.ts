@@ -1,5 +1,5 @@
 /** A phone that scans the QR code calls the local server: the code's page has it made anew when it doesn't answer. */
-import '@/connection/common/main-channels'
+import '@/protocol/common/main-channels'
 import { handle } from '@/platform/main/channels'
 import { httpServer } from './http-server'
 

@@ -5,12 +5,12 @@
 import { getAppVersion } from '@/base/common/build'
 import { TEST_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
-import { ConnectionMainEvent } from '@/connection/common/main-channels'
+import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import {
   ConnectionRendererEvent,
   PRE_CONNECT_SUBSCRIBE_EVENT,
   type ConnectionRequest,
-} from '@/connection/common/page-channels'
+} from '@/protocol/common/page-channels'
 import { KeyboardMouseCoordinationMain } from '../launchers/relay'
 import { raiseMainWindow } from '../main-window'
 import { pushDevices } from './device-lists'

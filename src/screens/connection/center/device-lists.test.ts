@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import { CONNECT_MODE, DeviceType } from '@/connection/common/vocabulary'
 import { HistoryPhoneUtil } from '@/connection/device-history'
 import { ConnectionStore } from '@/connection/connection-store'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useDeviceLists } from './device-lists'
 
 afterEach(() => ConnectionStore.setCurrentShowDeviceList([]))

@@ -1,9 +1,9 @@
 /** What the device center lists: the connected devices, those of the same account, and those at a cable. */
 import { computed } from 'vue'
-import type { AdbDeviceEntry, DeviceRecord } from '@/connection/common/device-record'
-import type { UsbPreConnectDevice } from '@/connection/common/page-channels'
 import { HistoryPhoneUtil } from '@/connection/device-history'
 import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
+import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
+import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
 import { useCommonStore } from '@/state/common-store'
 
 /** A device at a cable, as adb sees it or, without adb, the connect service. Only adb tells the `sdkVer`. */

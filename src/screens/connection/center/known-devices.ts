@@ -1,8 +1,8 @@
 /** The phone and the tablet that the user knows: the connected ones, else those of last time, else none in particular. */
 import { computed, type ComputedRef, type InjectionKey, type Ref } from 'vue'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import { CONNECT_STATE, DeviceType, DeviceTypeName } from '@/connection/common/vocabulary'
 import { HistoryPhoneUtil } from '@/connection/device-history'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_STATE, DeviceType, DeviceTypeName } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
 /** What the container of the connection screens offers to the screens in it. */

@@ -9,7 +9,7 @@ import {
 import { sendGameTask } from '@/analytics/game-task'
 import { isLogin } from '@/base/common/user'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import { DeviceType } from '@/connection/common/vocabulary'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
 const DAY_MS = 24 * 60 * 60 * 1000

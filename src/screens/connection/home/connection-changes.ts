@@ -1,14 +1,14 @@
 /** What follows from a device's coming and going, whatever the window shows. */
 import { onScopeDispose, watch } from 'vue'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import { CONNECT_MODE, DeviceType } from '@/connection/common/vocabulary'
 import { ConnectionModal } from '@/connection/connection-modal'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device-registry'
 import { errorText, logFrom } from '@/connection/log'
 import { ScanToUSB } from '@/connection/modes/scan-to-usb'
 import { surroundings } from '@/connection/surroundings'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
 export function useConnectionChanges() {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { NOTIFICATION_MESSAGE_ENUM as N } from '@/base/common/app-channels'
-import { CONNECT_MODE } from '@/connection/common/vocabulary'
 import { connectShell } from '@/platform/channels'
 import { decode, encode } from '@/platform/common/wire'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { close, confirm, isNotify, isReminded, prompt, PROMPT_TIMES, receivePrompts } from './prompt'
 
 const SHOW = [N.SHOW_DISCONNECT_PROMPT_NOTIFICATION]

@@ -8,10 +8,10 @@ import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { APP_MESSAGE_ENUM, NOTIFICATION_MESSAGE_ENUM as N } from '@/base/common/app-channels'
 import { RtlScheme } from '@/base/common/app-vocabulary'
 import { setLocale } from '@/base/texts'
-import type { AdbDeviceEntry } from '@/connection/common/device-record'
-import { ConnectionRendererEvent } from '@/connection/common/page-channels'
-import { CONNECT_MODE } from '@/connection/common/vocabulary'
 import { on, send } from '@/platform/channels'
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 
 /** In ms, from the prompt's arrival or the wish to hide it. */
 export const PROMPT_TIMES = {

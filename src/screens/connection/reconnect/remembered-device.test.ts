@@ -1,10 +1,10 @@
 // @vitest-environment node
 /** Where a click on a remembered device leads, with stand-ins for the phone and the connect service. */
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/connection/common/vocabulary'
 import { ConnectionStore } from '@/connection/connection-store'
 import { startGround, type Ground } from '@/connection/modes/test-ground'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectDeviceMixin } from './remembered-device'
 
 const PHONE = { id: '61314232', deviceId: '61314232', deviceName: 'Stand-in T1', deviceType: DeviceType.PHONE }

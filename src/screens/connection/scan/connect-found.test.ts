@@ -1,9 +1,9 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { CONNECT_MODE, CONNECT_STATE } from '@/connection/common/vocabulary'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device-registry'
 import { mainProcess, shownPage, startGround, tellPage, type Ground } from '@/connection/modes/test-ground'
+import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { $confirm, type ConfirmRequest } from '@/ui-kit/dialogs/confirm'
 import { REPLACE_TIMES } from '../parts/replace-device'
 import { connectAttached, connectFound } from './connect-found'

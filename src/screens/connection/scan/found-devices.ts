@@ -1,8 +1,8 @@
 /** What was found over WLAN and Bluetooth as one list: a device that both have found is one entry. */
 import { computed } from 'vue'
-import type { FoundDevice } from '@/connection/common/device-record'
-import { DeviceType } from '@/connection/common/vocabulary'
 import { HistoryPhoneUtil } from '@/connection/device-history'
+import type { FoundDevice } from '@/protocol/common/device-record'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
 export interface FoundEntry {

@@ -4,9 +4,9 @@
  */
 import { ConnectionModal } from '@/connection/connection-modal'
 import { OsUtil } from '@/connection/computer'
-import { DeviceType } from '@/connection/common/vocabulary'
 import type { PcAdapterStatus } from '@/connection/modes/adapter-status'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { searchDevices } from './search'
 

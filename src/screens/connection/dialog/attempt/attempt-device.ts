@@ -1,8 +1,8 @@
 /** The device that the pages of a connect attempt are about. */
 import { computed } from 'vue'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import { DeviceType } from '@/connection/common/vocabulary'
 import { deviceWord } from '@/connection/failure-prompts'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { DeviceType } from '@/protocol/common/vocabulary'
 import { PageCommonInfoMixin } from '../../page-info'
 
 export interface AttemptPageData {

@@ -1,13 +1,13 @@
 /** Ends the running connect attempt for good: at the connect service, and for the connect procedure. */
 import { ConnectBuryingPoint } from '@/connection/attempt-record'
 import { reportCancel } from '@/connection/attempt-reports'
-import { CONNECT_STEPS } from '@/connection/common/connect-steps'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import { CONNECT_MODE, CONNECT_STATE } from '@/connection/common/vocabulary'
 import { ConnectionStore } from '@/connection/connection-store'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 
 /** The page that is shown next is opened before the attempt's record ends: others may begin an attempt right after. */
 export function cancelAttempt(device: DeviceRecord, showNext: () => unknown) {

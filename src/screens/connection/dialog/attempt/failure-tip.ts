@@ -1,8 +1,8 @@
 /** What the user can do about a failed connection, in one line. */
 import { isDeskTop } from '@/base/common/build'
 import { t } from '@/base/texts'
-import { CONNECT_MODE } from '@/connection/common/vocabulary'
 import { OsUtil } from '@/connection/computer'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 
 interface Failure {
   /** Told by whoever noticed the failure. */

@@ -2,11 +2,11 @@
 /** What a failed attempt tells its user, and how long the same device is tried again. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setLocale } from '@/base/texts'
-import type { DeviceRecord } from '@/connection/common/device-record'
-import { CONNECT_MODE, DeviceType } from '@/connection/common/vocabulary'
 import { OsUtil } from '@/connection/computer'
 import { ConnectionStore } from '@/connection/connection-store'
 import { startGround, type Ground } from '@/connection/modes/test-ground'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { setReConnectCount } from '../reconnect-count'
 import { failureTip } from './failure-tip'
 import { connectAgain, countFailure } from './reconnect'

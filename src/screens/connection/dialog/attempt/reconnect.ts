@@ -1,13 +1,13 @@
 /** Connects the device of a failed attempt once more, in the way that was tried, until it has failed too often. */
 import { isWeb } from '@/base/common/build'
-import type { DeviceRecord, FoundDevice } from '@/connection/common/device-record'
-import { CONNECT_MODE } from '@/connection/common/vocabulary'
 import { ConnectionModal, type CommonInfo } from '@/connection/connection-modal'
 import { errorText, logFrom } from '@/connection/log'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import type { DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { reConnectCount, setReConnectCount } from '../reconnect-count'
 
