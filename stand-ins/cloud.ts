@@ -1,7 +1,7 @@
 /**
  * A stand-in for the maker's servers: the account gateway with its QR-code scan, and the feedback service. It keeps the
  * requests that it gets, and any route can be told to answer otherwise. `startCloud` is for tests; run by itself it takes
- * a fixed port, and `node stand-ins/control.ts cloud` works it.
+ * a fixed port, and `npm run stand-in cloud` works it.
  */
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'

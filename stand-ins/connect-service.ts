@@ -1,7 +1,7 @@
 /**
  * A stand-in for the maker's local connect service: it finds the stand-in phones, links them and lets them go, and tells
  * the program's local server. `startConnectService` is for tests; run by itself it takes the service's two ports, and
- * `node stand-ins/control.ts connect-service` works it.
+ * `npm run stand-in connect-service` works it.
  */
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'

@@ -1,5 +1,5 @@
 /**
- * Changes a stand-in while it runs: `node stand-ins/control.ts phone drop`. Without a command it lists what there is.
+ * Changes a stand-in while it runs: `npm run stand-in phone drop`. Without a command it lists what there is.
  * A further phone is named with its address: `phone@127.0.0.2`.
  */
 import { helperPrograms } from './helpers/programs.ts'
@@ -17,7 +17,7 @@ const [target = '', ...words] = process.argv.slice(2)
 const [name = '', host = '127.0.0.1'] = target.split('@')
 const port = ports[name]
 if (!port) {
-  console.error(`Usage: node stand-ins/control.ts NAME COMMAND [ARGUMENT ...]\nNames: ${Object.keys(ports).join(', ')}`)
+  console.error(`Usage: npm run stand-in NAME COMMAND [ARGUMENT ...]\nNames: ${Object.keys(ports).join(', ')}`)
   process.exit(1)
 }
 

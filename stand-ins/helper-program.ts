@@ -1,7 +1,7 @@
 /**
  * A stand-in for every native helper program: it registers at the local server's hub, answers calls and makes its own.
  * `startHelper` is for tests. Run by itself, with a helper's file name and its arguments, it plays that helper, and
- * `node stand-ins/control.ts NAME` changes how it behaves. TOLVANE_HELPER_DELAY lets it register that many ms late, and
+ * `npm run stand-in NAME` changes how it behaves. TOLVANE_HELPER_DELAY lets it register that many ms late, and
  * TOLVANE_HELPER_PORT at another port.
  */
 import { randomUUID } from 'node:crypto'

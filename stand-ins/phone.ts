@@ -1,6 +1,6 @@
 /**
  * A stand-in for a phone or tablet with the companion app. `startPhone` is for tests; run by itself it takes the
- * phone's usual ports on this machine, and `node stand-ins/control.ts phone` changes how it behaves.
+ * phone's usual ports on this machine, and `npm run stand-in phone` changes how it behaves.
  */
 import { parseArgs } from 'node:util'
 import type { Duplex } from 'node:stream'

@@ -1,7 +1,7 @@
 /**
  * A stand-in for the local sync service: it keeps the commands that it is given, and sends messages on request.
  * `startSyncService` is for tests; run by itself it takes the service's usual port, and
- * `node stand-ins/control.ts sync-service` works it.
+ * `npm run stand-in sync-service` works it.
  */
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
