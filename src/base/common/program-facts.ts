@@ -7,8 +7,6 @@ export interface ProgramFacts {
   documents: string
   /** The system's folder for the data of all programs. */
   appData: string
-  /** Programs of our own play the servers: whoever uses this program develops it. */
-  hasStandIns?: boolean
 }
 
 declare module '@/platform/common/channels' {

@@ -12,7 +12,6 @@ export function answerProgramFacts() {
     pathSeparator: sep,
     documents: appPaths.documents,
     appData: appPaths.appData,
-    hasStandIns: Boolean(process.env.TOLVANE_CLOUD_STAND_IN),
   }))
   handle('program/architecture', getArchModule)
 }
