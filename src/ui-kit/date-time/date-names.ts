@@ -4,7 +4,8 @@
  */
 import { computed } from 'vue'
 import { locale } from '@/base/texts'
-import type { FieldName } from './typed-fields'
+
+export type FieldName = 'year' | 'month' | 'date' | 'hour' | 'minute'
 
 const language = computed(() => locale.value.replaceAll('_', '-'))
 

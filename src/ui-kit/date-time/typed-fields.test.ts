@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { dateObjectFormat, readKeystroke, readMoment, tooEarly, tooLate, type FieldName } from './typed-fields'
+import type { FieldName } from './date-names'
+import { dateObjectFormat, readKeystroke, readMoment, tooEarly, tooLate } from './typed-fields'
 
 const picked = new Date(2023, 10, 15, 9, 5)
 

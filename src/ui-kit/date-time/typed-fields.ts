@@ -4,8 +4,8 @@
  */
 import { t } from '@/base/texts'
 import { FIRST_YEAR, LAST_YEAR, twoDigits } from './calendars'
+import type { FieldName } from './date-names'
 
-export type FieldName = 'year' | 'month' | 'date' | 'hour' | 'minute'
 export type FieldTexts = Record<FieldName, string>
 
 export const DATE_FIELDS = ['year', 'month', 'date'] as const
