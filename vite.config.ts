@@ -21,6 +21,7 @@ export default defineConfig(({ mode }) => ({
     reportCompressedSize: false,
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
+      checks: { pluginTimings: false },
       input: { main: at('src/shell/pages/index.html'), notification: at('src/shell/pages/notification/index.html') },
     },
   },

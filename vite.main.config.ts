@@ -14,6 +14,7 @@ export default defineConfig({
     target: 'node24',
     minify: false,
     rolldownOptions: {
+      checks: { pluginTimings: false },
       input: {
         index: at('src/main/index.ts'),
         'database-worker': at('src/data/main/database-worker.ts'),

@@ -1,14 +1,7 @@
 /** The state behind the fields of the date-time picker: their texts, and what typing into them does to the moment. */
 import { nextTick, reactive, ref, watch } from 'vue'
-import {
-  dateObjectFormat,
-  isEmptyOrZero,
-  isShortYear,
-  readKeystroke,
-  readMoment,
-  tooEarly,
-  type FieldName,
-} from './typed-fields'
+import type { FieldName } from './date-names'
+import { dateObjectFormat, isEmptyOrZero, isShortYear, readKeystroke, readMoment, tooEarly } from './typed-fields'
 
 export interface MomentOwner {
   picked: () => Date
