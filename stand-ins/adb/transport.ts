@@ -48,7 +48,9 @@ export class Transport {
   /** Opens a service on the other side. The stream emits "opened" when it is there, or just closes. */
   open(service: string): Duplex {
     const stream = this.#addStream(0)
-    this.send('OPEN', stream.id, 0, Buffer.from(`${service}\0`))
+    // A server's client may ask for a service on a device that has left since it was named.
+    if (this.#link.destroyed) stream.closeFromThere()
+    else this.send('OPEN', stream.id, 0, Buffer.from(`${service}\0`))
     return stream
   }
 
