@@ -1,10 +1,5 @@
-/** The signed-in account as phones are told of it, and which brands' phones the program connects. */
+/** The signed-in account as phones are told of it. */
 import { ConnectionStore } from './connection-store'
-
-/** Compared letter by letter, case included. */
-const BRANDS = ['kzt', 'quor', 'Pexo', 'pexo']
-
-export const is_quor = (brand: string | undefined) => BRANDS.includes(brand ?? '')
 
 export const getLoginAccountOpenId = () => ConnectionStore.getUserInfo()?.openId || ''
 export const isLoginedQuorAccount = () => getLoginAccountOpenId() !== ''
@@ -17,6 +12,9 @@ export function getLoginAccount(): string {
 
 /** What a phone's `/base-info` route is told about the account. */
 export function accountFacts() {
-  const openid = getLoginAccountOpenId()
-  return { isLogin: openid !== '', openid, pcLoginAccount: ConnectionStore.getUserInfo()?.phone || '' }
+  return {
+    isLogin: isLoginedQuorAccount(),
+    openid: getLoginAccountOpenId(),
+    pcLoginAccount: ConnectionStore.getUserInfo()?.phone || '',
+  }
 }

@@ -4,6 +4,7 @@
  */
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
+import { maskPcName } from '@/base/common/phone-brand'
 import { Storage } from '@/base/common/storage'
 import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { APP_NAME, APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
@@ -112,7 +113,7 @@ export function sendStartMessage(mobileDevice: MobileDevice) {
   const pcInfo = {
     ip: device.pcIp || surroundings.getKnownAddresses()[0] || '',
     pcDeviceId: applicationInitData.pcDeviceId,
-    pcDeviceName: maskHostName(OsUtil.getHostName()),
+    pcDeviceName: maskPcName(OsUtil.getHostName()),
     key: applicationInitData.key,
     iv: applicationInitData.iv,
     accountOpenId: getLoginAccount(),
@@ -121,10 +122,6 @@ export function sendStartMessage(mobileDevice: MobileDevice) {
   }
   const message = { type: APP_PROCESS_EVENT_NAME.START_UP, data: { version: 1, pcInfo, appInfo } }
   mobileDevice.sendMessage(MESSAGE_EVENT_TYPE.SHADOW_LIKE + JSON.stringify(message))
-}
-
-export function maskHostName(name: string): string {
-  return name.length > 6 ? `${name.slice(0, 3)}****${name.slice(-3)}` : name
 }
 
 /** What the relay asks about this computer, for the device that it names. */

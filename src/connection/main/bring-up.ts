@@ -3,7 +3,7 @@
  * this computer, and asks whether the app is new enough. The window hears of each step, for the record of the attempt.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import { maskPcName } from '@/base/main/phone-brand'
+import { maskPcName } from '@/base/common/phone-brand'
 import { CONNECT_STEPS, type ConnectStep } from '@/protocol/common/connect-steps'
 import { ConnectionErrorCode, newErrorX } from '@/protocol/common/connection-error'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
+import { MD5 } from './install-args'
 import { startInstall, startInstallPro, uploadSimpleFile } from './packages'
 import { TestCables } from './test-cables'
 import { getBluetoothAddress, getIPAddress, hasScreenLocked, startObserver } from './usb-questions'
@@ -39,6 +40,11 @@ test.each([
   await startInstallPro(cables.manager, 'A', apk)
   expect(installs()).toEqual(tried)
   expect(phone.installed).toEqual([100_000])
+})
+
+test('the authorisation is digested from low bytes', () => {
+  expect(MD5('abc')).toBe('900150983cd24fb0d6963f7d28e17f72')
+  expect(MD5('\u0161')).toBe(MD5('a'))
 })
 
 test('a refused package is tried no third time, and without authorisation no second', async () => {

@@ -1,7 +1,7 @@
 /** Installs packages on a phone over adb, and sends files to its connection server. */
 import { openAsBlob } from 'node:fs'
 import { join } from 'node:path'
-import { getInstallArgs, is_quor } from '@/base/main/phone-brand'
+import { is_quor } from '@/base/common/phone-brand'
 import { appPaths } from '@/platform/main/app-paths'
 import { CONNECT_FAIL_ERROR_CODE } from '@/protocol/common/failure-codes'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
@@ -9,6 +9,7 @@ import type { AdbClient } from './adb/adb-client'
 import { readBrand } from './device-facts'
 import type { DeviceManager } from './device-manager'
 import { log } from './device-manager-log'
+import { getInstallArgs } from './install-args'
 
 export async function startInstallPro({ adb }: DeviceManager, serial: string, apk: string) {
   await install(adb, serial, apk, await authorisationFor(adb, serial))

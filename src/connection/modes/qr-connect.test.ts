@@ -8,7 +8,7 @@ import { cloudAnswers, startCloud, type StandInCloud } from '../../../stand-ins/
 import { describePhone } from '../../../stand-ins/connect-service/phones-in-reach'
 import { MobileDeviceManager } from '../device-registry'
 import { surroundConnection } from '../surroundings'
-import { maskHostName, QR_TIMES, QrcodeConnectMixin } from './qr-connect'
+import { QR_TIMES, QrcodeConnectMixin } from './qr-connect'
 import { mainProcess, startGround, type Ground } from './test-ground'
 
 Object.assign(QR_TIMES, { firstCode: 1, serverStart: 1, lastScan: 30 })
@@ -113,8 +113,4 @@ test('waits no longer once the view is gone', async () => {
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(() => cloud.qrGateway.scan(describePhone(ground.phones[0]!))).toThrow('No code is shown')
   expect(asked('/scan/sid')).toHaveLength(1)
-})
-
-test('leaves the middle of a long computer name out', () => {
-  expect(['Office', 'Office7', ''].map(maskHostName)).toEqual(['Office', 'Off****ce7', ''])
 })

@@ -6,6 +6,7 @@ import { computed, onBeforeUnmount, onMounted, reactive, ref, watch } from 'vue'
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
+import { maskPcName } from '@/base/common/phone-brand'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
 import { deepCopy } from '@/base/deep-copy'
 import { CommonMsgTips } from '@/base/topics'
@@ -53,9 +54,6 @@ export interface QrcodeView {
   /** Runs as soon as a phone has scanned the code. */
   connectCenterCreateQRCode?: () => void
 }
-
-/** The middle of a long name is left out. */
-export const maskHostName = (name: string) => (name.length > 6 ? `${name.slice(0, 3)}****${name.slice(-3)}` : name)
 
 export function QrcodeConnectMixin(view: QrcodeView) {
   const store = useCommonStore()
@@ -157,7 +155,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
       isWeb
         ? `${gatewayUrl()}?s=${sid}&f=web&t=${shownToken}&u=`
         : `${gatewayUrl()}?sid=${sid}&f=pc&t=${shownToken}&u=${getLoginAccount()}` +
-          `&d=${maskHostName(OsUtil.getHostName())}&ip=${OsUtil.getIPv4Addresses()[0] ?? ''}`
+          `&d=${maskPcName(OsUtil.getHostName())}&ip=${OsUtil.getIPv4Addresses()[0] ?? ''}`
     qrcodeValue.value = text(token)
     log('createQRCode', text('***'))
     await generaterQRCode()

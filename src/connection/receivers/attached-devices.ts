@@ -2,10 +2,10 @@
  * Connects devices as they are plugged in, and moves those to the cable that were connected over the network. Both adb
  * and the local connect service tell of attached devices.
  */
+import { is_quor } from '@/base/common/phone-brand'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
-import { is_quor } from '../account'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { logFrom } from '../log'

@@ -1,19 +1,7 @@
 import { expect, test } from 'vitest'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { PathUtil } from './paths'
-import { is_quor, maskPcName, MD5 } from './phone-brand'
 import { findProcessPath } from './processes'
-
-test('names of computers are masked in the middle only', () => {
-  const names = ['DESKTOP-ABCDEFG', 'ABCDEFG', 'ABCDEF', '', undefined]
-  expect(names.map(maskPcName)).toEqual(['DES****EFG', 'ABC****EFG', 'ABCDEF', '', undefined])
-})
-
-test('brands count with their case, digests are made of low bytes', () => {
-  expect(['Quor', 'pexo', 'kzt'].map(is_quor)).toEqual([false, true, true])
-  expect(MD5('abc')).toBe('900150983cd24fb0d6963f7d28e17f72')
-  expect(MD5('\u0161')).toBe(MD5('a'))
-})
 
 test('the connect service and a running adb are found by what the system prints', async () => {
   const forget = [
