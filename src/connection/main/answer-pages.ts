@@ -1,6 +1,7 @@
 /** Answers what the pages' connection code asks: about USB devices, this computer, and the devices connected last. */
 import os from 'node:os'
 import { answerLookup, handle, on } from '@/platform/main/channels'
+import { startConnect } from './bring-up'
 import { ConnectionMainUtil } from './connection-main-util'
 import { DeviceManager } from './device-manager'
 import { HistoryPhoneManager } from './history-phone-manager'
@@ -10,7 +11,7 @@ import { answerUsbQuestions } from './usb-questions'
 /** Called once, before the first page loads. */
 export function answerConnectionQuestions() {
   answerUsbQuestions()
-  handle('deviceManager/startConnect', (_page, request) => DeviceManager.getInstance().startConnect(request))
+  handle('deviceManager/startConnect', (_page, request) => startConnect(DeviceManager.getInstance(), request))
   handle('deviceManager/startInstallPro', (_page, ...what) => startInstallPro(DeviceManager.getInstance(), ...what))
   handle('deviceManager/uploadSimpleFile', (_page, ...what) => uploadSimpleFile(...what))
   on('deviceManager/adbVersion', () => DeviceManager.getInstance().adbVersion())
@@ -44,7 +45,6 @@ function answerAboutHistory(history: () => HistoryPhoneManager) {
   answerLookup('history/isPhoneExistInHistory', (_page, id, mode) => history().isPhoneExistInHistory(id, mode))
   answerLookup('history/allHistoryPhones', () => history().getAllHistoryPhones())
   answerLookup('history/haveAutoConnectDevice', (_page, type) => history().haveAutoConnectDevice(type))
-  answerLookup('history/autoConnectDevice', (_page, type) => history().getAutoConnectDevice(type))
   answerLookup('history/lastConnectDevice', (_page, type) => history().getLastConnectDevice(type))
   answerLookup('history/lastConnectDeviceType', () => history().getLastConnectDeviceType())
   answerLookup('history/setLastConnectDevice', (_page, record, keepsType) =>

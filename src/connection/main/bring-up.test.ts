@@ -3,6 +3,7 @@ import type { ConnectStep } from '@/protocol/common/connect-steps'
 import { ConnectionRendererEvent as Told } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { normalBehaviour, type PhoneBehaviour } from '../../../stand-ins/phone/state'
+import { startConnect } from './bring-up'
 import { request, TestCables } from './test-cables'
 
 let cables: TestCables
@@ -27,7 +28,7 @@ const told = () =>
     .join(', ')
 
 const DEVICE = { id: 'A', type: 'phone' }
-const bringUp = () => cables.manager.startConnect(request(DEVICE))
+const bringUp = () => startConnect(cables.manager, request(DEVICE))
 
 test.each<[string, Partial<PhoneBehaviour>, failure: object, told: string]>([
   ['isn’t installed', { companionInstalled: false }, { message: 'NO_BROLANE' }, 'IN FAILED'],
@@ -91,7 +92,7 @@ test('an old companion app can be upgraded through the forwarded port', async ()
 })
 
 test('a phone that has left makes adb start anew', async () => {
-  const other = cables.manager.startConnect(request({ ...DEVICE, id: 'gone' }))
+  const other = startConnect(cables.manager, request({ ...DEVICE, id: 'gone' }))
   const waiting = bringUp()
   await expect(other).rejects.toThrow(/not found'$/)
   // The restart drops what waits behind the failed one, and says so.

@@ -36,7 +36,12 @@ const { connectionServerPort, mirrorServcerPort, XDFS_MOBILE_DEVICE_PORT, RELAY_
 const FORWARDED = [connectionServerPort, mirrorServcerPort, XDFS_MOBILE_DEVICE_PORT, RELAY_MOBILE_DEVICE_PORT]
 const REVERSED = [ConnectionConstants.XDFS_PC_PORT, ConnectionConstants.RELAY_PC_PORT]
 
-export async function bringUpPhone(manager: DeviceManager, request: UsbBringUp) {
+/** Completes when the phone can be connected; fails with the reason that the window goes by. */
+export function startConnect(manager: DeviceManager, request: UsbBringUp): Promise<void> {
+  return manager.addConnectJob(() => bringUpPhone(manager, request))
+}
+
+async function bringUpPhone(manager: DeviceManager, request: UsbBringUp) {
   const { device } = request
   try {
     await startCompanion(manager, device)

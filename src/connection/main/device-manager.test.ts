@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { ConnectionRendererEvent as Told } from '@/protocol/common/page-channels'
+import { startConnect } from './bring-up'
 import { ConnectionMainUtil } from './connection-main-util'
 import { request, TestCables } from './test-cables'
 
@@ -81,7 +82,7 @@ test('a phone is brought up with names that are no more than names', async () =>
   const device = cables.listed()![1]!
   told.length = 0
   const account = `'; reboot; '$(reboot)`
-  await manager.startConnect({ ...request(device), account })
+  await startConnect(manager, { ...request(device), account })
   expect(phone.portal).toEqual({
     from: 'pc',
     foreground: 0,
@@ -134,7 +135,7 @@ test.each([1, 2, 3])('phones that come and go, bring-ups and dying adb servers e
     const actions = [
       () => phone.plugIn(server.port),
       () => phone.unplug(),
-      () => void bringUps.push(manager.startConnect(request({ id, type: 'phone' })).catch(() => {})),
+      () => void bringUps.push(startConnect(manager, request({ id, type: 'phone' })).catch(() => {})),
       () => manager.restart(),
       () => manager.adb.kill(),
     ]
@@ -146,7 +147,7 @@ test.each([1, 2, 3])('phones that come and go, bring-ups and dying adb servers e
   for (const phone of phones) await phone.plugIn(server.port)
   await vi.waitFor(() => expect(serials()?.toSorted()).toEqual(['A', 'B', 'C']), 3000)
   await wait(200)
-  for (const device of cables.listed()!) await manager.startConnect(request(device))
+  for (const device of cables.listed()!) await startConnect(manager, request(device))
   expect(new Set(['A', 'B', 'C'].map(manager.getPort)).size).toBe(3)
 
   for (const phone of phones) await phone.unplug()

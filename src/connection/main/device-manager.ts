@@ -11,12 +11,10 @@ import type { Args, ToPage } from '@/platform/common/channels'
 import { runCommand } from '@/platform/main/commands'
 import { isMac } from '@/platform/main/facts'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
-import type { UsbBringUp } from '@/protocol/common/main-channels'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { AdbClient } from './adb/adb-client'
 import type { DeviceTracker } from './adb/track-devices'
-import { bringUpPhone } from './bring-up'
 import { readFacts } from './device-facts'
 import { log } from './device-manager-log'
 import { JobQueue } from './job-queue'
@@ -112,13 +110,9 @@ export class DeviceManager {
     this.#queue.add(() => this.#update(isReported)).catch(() => {})
   }
 
-  /** Brings a phone up for a connection. Fails with the reason, also when a restart of adb comes first. */
-  startConnect(request: UsbBringUp): Promise<void> {
-    return this.addConnectJob(request)
-  }
-
-  addConnectJob(request: UsbBringUp): Promise<void> {
-    return this.#queue.add(() => bringUpPhone(this, request))
+  /** For the bring-up of a phone, which fails by itself or because a restart of adb comes first. */
+  addConnectJob(bringUp: () => Promise<void>): Promise<void> {
+    return this.#queue.add(bringUp)
   }
 
   async startTracking() {
@@ -222,11 +216,11 @@ export class DeviceManager {
 
   async #update(isReported: boolean) {
     await wait(TRACKING_TIMES.refresh)
-    this.#devices = []
     try {
       const attached = await this.adb.listDevices()
       this.#devices = attached.filter(({ type }) => type === 'device')
     } catch (error) {
+      this.#devices = []
       return log('update listDevices went wrong:', error)
     }
     await Promise.all(this.#devices.map((device) => this.#readFacts(device)))

@@ -119,7 +119,6 @@ declare module '@/platform/common/channels' {
     'history/isPhoneExistInHistory': (deviceId: string, mode?: 'wlan' | 'ble') => boolean
     'history/allHistoryPhones': () => DeviceRecord[]
     'history/haveAutoConnectDevice': (deviceType?: DeviceType) => boolean
-    'history/autoConnectDevice': (deviceType?: DeviceType) => DeviceRecord | null
     'history/lastConnectDevice': (deviceType?: DeviceType) => DeviceRecord | null
     'history/lastConnectDeviceType': () => DeviceType | null
     /** Stored when the answer comes; with the flag, the type of the last connection stays as it was. */
