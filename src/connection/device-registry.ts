@@ -110,7 +110,10 @@ function remove(isMeant: (device: MobileDevice) => boolean, deviceType?: string,
   }
   showConnected()
   if (record?.connectFlag === CONNECT_MODE.USB && record.adb_serial_id) forgetUsbDevice(record.adb_serial_id)
-  log('remove', `phoneListLen: ${ofType(DeviceType.PHONE).length}, padListLen: ${ofType(DeviceType.PAD).length}`)
+  log(
+    'deleteMobileDeviceById',
+    `phoneListLen: ${ofType(DeviceType.PHONE).length}, padListLen: ${ofType(DeviceType.PAD).length}`,
+  )
 }
 
 function forgetUsbDevice(serial: string) {

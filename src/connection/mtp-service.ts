@@ -53,6 +53,7 @@ export async function sendMTPConnectInfo(
   log(`invoke ${event}  ip: ${ip ?? ''}`)
   const args = { deviceId: deviceId ?? '', connectFlag: connectFlag ?? '', id: deviceId, ip }
   try {
+    log(`${event} url : ${ConnectionConstants.DUNMERE_MTP_URL} ${JSON.stringify(args)}`)
     const answer = readFrameSplit(await post({ event, args }))
     log(`${event} res: ${answer}`)
     const { find, devicemodel } = JSON.parse(answer) as { find?: string; devicemodel?: string }

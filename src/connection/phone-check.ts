@@ -74,7 +74,9 @@ export function packagesToUpgrade({ brolaneVersionCode, pellgraveVersionCode }: 
   const { enbale_upgrade, UPGRADE } = ConnectionConstants
   const app = Number.parseInt(String(brolaneVersionCode), 10)
   const base = Number.parseInt(String(pellgraveVersionCode), 10)
-  logFrom('phone version')(`brolane: ${brolaneVersionCode},pellgrave: ${pellgraveVersionCode}`)
+  const log = logFrom('phone version')
+  log(`brolane: ${brolaneVersionCode},pellgrave: ${pellgraveVersionCode}`)
+  log(`limits: ${JSON.stringify(UPGRADE)}`)
   if (!enbale_upgrade || UPGRADE.EXCEPTION_VERSION.includes(app)) return []
   const isBaseOld = base >= UPGRADE.CAN_UPGRADE_PELLGRAVE_MIN_VERSION && base < UPGRADE.PELLGRAVE_MIN_VERSION
   const isAppOld = app < UPGRADE.BROLANE_MIN_VERSION

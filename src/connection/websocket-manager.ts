@@ -85,8 +85,11 @@ class AttemptFailure extends Error {
   }
 }
 
+/** For the steps of an attempt. Its beginning and its end have a tag of their own. */
 const log = logFrom('websocketmanager', 'connect-device')
+const logAttempt = logFrom('websocket-manager', 'connect_device')
 const attempts = ConnectBuryingPoint.getInstance()
+const runningProcessId = () => `${PROCESS_ID}${attempts.getStartTime()}`
 
 export class WebsocketManager {
   static readonly #instance = new WebsocketManager()
@@ -162,10 +165,12 @@ export class WebsocketManager {
     }
     if (!options.switchUsbToScan) this.#switching?.abort()
     const { mobileDevice, mobileDeviceIp, token, port = ConnectionConstants.connectionServerPort } = options
-    this.connectProcessId = `${PROCESS_ID}${attempts.getStartTime()}`
+    this.connectProcessId = runningProcessId()
     this.init(mobileDeviceIp, token, port)
-    log(`deviceName: ${options.deviceName}, quorAccount: ${options.quorAccount}, port: ${port} `)
-    log(`passive: ${options.passive}, ${JSON.stringify(options.passiveExtraData)}, ${this.baseUrl}, ${this.wsUrl}`)
+    const { deviceName, quorAccount, passive, passiveExtraData, connectType = 'pc' } = options
+    logAttempt(`deviceName: ${deviceName}, quorAccount: ${quorAccount}, passive: ${passive}, port: ${port} `)
+    logAttempt(`connectType: ${connectType}, passiveExtraData: ${JSON.stringify(passiveExtraData)}`)
+    logAttempt(`baseUrl: ${this.baseUrl}, wsUrl: ${this.wsUrl}`)
     fillRecord(options, port)
     ConnectionStore.connectingStype('CONNECTING')
     ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)
@@ -342,8 +347,7 @@ function returnToNote(record: DeviceRecord) {
 /** Leaves nothing of the attempt behind, tells the user unless nobody waits for it any more, and gives the result. */
 async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO> {
   const { options, mobileDevice, record, signal, connectProcessId } = attempt
-  const logFailure = logFrom('websocket-manager', 'connect_device')
-  logFailure(` ${errorText(error)}`)
+  logAttempt(` ${errorText(error)}`)
   const shown = error instanceof AttemptFailure ? error.shown : error
   const result =
     error instanceof AttemptFailure ? error.result : new ConnectionErrorFO(ConnectionErrorCodeFO.UnkonwError)
@@ -352,14 +356,16 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
   const isOver = signal.aborted
   mobileDevice.abandon()
   if (isOver) {
-    logFailure(`${connectProcessId} is over`)
-    // Whoever ends an attempt says what is shown. Were nothing said, no other attempt could ever start.
-    const isNextRunning = attempts.getSignal() !== undefined
-    if (!isNextRunning && ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) {
-      ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
+    if (attempts.getSignal()) {
+      logAttempt(`connectProcessIdTemp: ${connectProcessId}, connectProcessId: ${runningProcessId()} `)
+    } else {
+      log('already cancel connect')
+      // Whoever ends an attempt says what is shown. Were nothing said, no other attempt could ever start.
+      if (ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) {
+        ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
+      }
     }
-    const isKnown = error instanceof AttemptFailure
-    return isKnown ? error.result : new ConnectionErrorFO(ConnectionErrorCodeFO.AlreadyCancelConnect)
+    return error instanceof AttemptFailure ? result : new ConnectionErrorFO(ConnectionErrorCodeFO.AlreadyCancelConnect)
   }
   ConnectionStore.connect_state(CONNECT_STATE.FAILED)
   record.connectState = CONNECT_STATE.FAILED
@@ -373,7 +379,7 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
   reportFailure(record, ready)
   const isOutdated = shown instanceof ErrorX && shown.code === ConnectionErrorCode.needUpdate
   if (!isWeb && record.connectFlag === CONNECT_MODE.BLE && !isOutdated && !isOtherDeviceOverBle(record.deviceType)) {
-    logFailure('stopNetworkShare start')
+    logAttempt('stopNetworkShare start')
     void stopNetworkShare(record.ble?.id ? [record.ble.id] : [])
   }
   return result
@@ -384,7 +390,6 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const stop = () => {
       clearTimeout(timer)
-      log('already cancel connect')
       reject(signal.reason)
     }
     const timer = setTimeout(() => {
