@@ -1,7 +1,7 @@
 /** What can be asked of a running connect service on the control line. */
-import type { StandInConnectService } from '../connect-service.ts'
 import type { Commands } from '../control-route.ts'
 import { serviceAnswers } from './answers.ts'
+import type { StandInConnectService } from './service.ts'
 
 function answerNamed(name: string) {
   const answer = Object.entries(serviceAnswers).find(([known]) => known === name)?.[1]

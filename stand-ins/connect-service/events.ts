@@ -1,8 +1,24 @@
 /** What the connect service does and answers for each event that the program sends it. */
-import type { StandInConnectService } from '../connect-service.ts'
 import { serviceAnswers, type ServiceReply } from './answers.ts'
+import type { AccountDevice, PhoneLinks } from './phone-links.ts'
+import type { RelayRunner } from './relay.ts'
 
-type Handler = (service: StandInConnectService, args: string[]) => ServiceReply | Promise<ServiceReply>
+/** Where the program's local server takes the devices that a scan finds. */
+export type ScanRoute = '/queryAll' | '/SSDPQueryAll'
+
+/** What the events work with. */
+export interface EventGround {
+  readonly adapters: Record<string, unknown>
+  readonly systemStatus: Record<string, unknown>
+  readonly phones: PhoneLinks
+  readonly relays: RelayRunner
+  startScan(route: ScanRoute): ServiceReply
+  /** Looks for phones, and tells the program of what has changed. */
+  look(): Promise<void>
+  accountDevices(): AccountDevice[]
+}
+
+type Handler = (service: EventGround, args: string[]) => ServiceReply | Promise<ServiceReply>
 
 const done: ServiceReply = { error: 0 }
 const nothing: Handler = () => done

@@ -1,6 +1,6 @@
 /** The stand-in phones as the connect service finds them over the air: whose network ports are open is in reach. */
 import { connect } from 'node:net'
-import type { StandInPhone } from '../phone.ts'
+import type { PhoneFacts } from '../phone/state.ts'
 
 export interface FoundPhone {
   host: string
@@ -22,7 +22,7 @@ const HOSTS = Array.from({ length: 9 }, (_, at) => `127.0.0.${at + 1}`)
 const REACH_MS = 300
 
 /** What a phone tells everybody around it. */
-export function describePhone({ host, port, facts }: StandInPhone): FoundPhone {
+export function describePhone({ host, port, facts }: { host: string; port: number; facts: PhoneFacts }): FoundPhone {
   const { phoneBleId, quorAccount, openid } = facts.baseInfo as Record<string, string>
   const id = Buffer.from(phoneBleId!.slice(0, 4)).toString('hex')
   const { mobileDeviceName: deviceName, deviceType } = facts
