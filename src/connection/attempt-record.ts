@@ -17,7 +17,6 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { OsUtil } from './computer'
 import { ConnectionStore } from './connection-store'
-import { MobileDeviceManager } from './device-registry'
 import { errorText, logFrom } from './log'
 import { surroundings } from './surroundings'
 import { frequencyOf, getScene } from './wifi-channels'
@@ -114,9 +113,8 @@ export class ConnectBuryingPoint {
   /** Whether an attempt with these steps has failed, rather than been ended by the user, the phone's state or a version. */
   checkBuryingPoint = (steps: string) => !notFailures.some((piece) => steps.includes(piece))
 
-  getOtherDevice(deviceType: string): DeviceRecord | undefined {
-    const otherType = deviceType === DeviceType.PAD ? DeviceType.PHONE : DeviceType.PAD
-    return MobileDeviceManager.getMobileDevice({ deviceType: otherType })?.device
+  getOtherDevice(deviceType: string): DeviceRecord | null {
+    return ConnectionStore.getCurrentDevice(deviceType === DeviceType.PAD ? DeviceType.PHONE : DeviceType.PAD)
   }
 
   /** Ends the running attempt and reports it. The next one may start while the report still gathers its facts. */

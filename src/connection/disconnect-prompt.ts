@@ -3,29 +3,22 @@ import { isWeb } from '@/base/common/build'
 import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { t } from '@/base/texts'
 import { send } from '@/platform/channels'
+import type { DeviceRecord } from '@/protocol/common/device-record'
 import { deviceWord } from './failure-prompts'
 import { errorText, logFrom } from './log'
-import type { MobileDevice } from './mobile-device'
 import { surroundings } from './surroundings'
 
 const BACKUP_DOING = 2
 
 /** Only a connection that broke gets the notification window; one that was ended by request gets a toast. */
-export function disconnectPrompt(mobileDevice: MobileDevice) {
-  if (mobileDevice.isLogoutDisconnect) {
-    mobileDevice.isLogoutDisconnect = undefined
-    return
-  }
-  const { mobileDeviceName = '', deviceType } = mobileDevice.device
+export function disconnectPrompt(device: DeviceRecord, backupStatus?: number) {
+  const { mobileDeviceName = '', deviceType, haveSendCloseFalg } = device
   const name = mobileDeviceName.replace(/^quor/i, '').trim()
   try {
-    if (mobileDevice.haveSentCloseFlag) {
-      return surroundings.showErrorToast(t('home.dian-nao-yi-duan-kai-lian-jie', name))
-    }
-    const isBackupStopped = mobileDevice.lastBackupStatus === BACKUP_DOING
+    if (haveSendCloseFalg) return surroundings.showErrorToast(t('home.dian-nao-yi-duan-kai-lian-jie', name))
     showDisconnectNotify({
       title: t('home.dian-nao-yu-phone-shou-ji-ping-ban-yi-duan-kai-lian-jie', deviceWord(deviceType)),
-      reason: isBackupStopped ? t('home.backup-stop', name) : '',
+      reason: backupStatus === BACKUP_DOING ? t('home.backup-stop', name) : '',
     })
   } catch (error) {
     logFrom('MobileDevice', 'disconnectPrompt')(errorText(error))

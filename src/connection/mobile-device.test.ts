@@ -34,8 +34,8 @@ afterEach(() => {
   phone.close()
 })
 
-async function connect() {
-  const device = new MobileDevice('abcd_1', times)
+async function connect(answer = times.answer) {
+  const device = new MobileDevice('abcd_1', { ...times, answer })
   const { mobileDeviceId, mobileDeviceName } = phone.facts
   device.device = { deviceType: DeviceType.PHONE, connectFlag: CONNECT_MODE.WLAN, mobileDeviceId, mobileDeviceName }
   device.device.ip = '127.0.0.1'
@@ -115,7 +115,7 @@ test('a connection that ends before its first frames raises no late event', asyn
 })
 
 test('neither a flood of frames nor rubbish ends a connection', async () => {
-  const device = await connect()
+  const device = await connect(DEVICE_TIMES.answer)
   await wait(30)
   phone.send('UPDATE_STORAGE:{"total":')
   phone.send('{"cmd":"takePhoto"')

@@ -257,13 +257,19 @@ export class MobileDevice {
   sendToMoblieDeviceInit = () => sendStartMessage(this)
   onStateChanged = () => followCoordination(this)
   requestHightlightPlaybackInfo = requestHightlightPlaybackInfo
-  disconnectPrompt = () => disconnectPrompt(this)
   showDisconnectNotify = showDisconnectNotify
   wifi_qualityHandler = (quality: WifiQuality) => ConnectionStore.setWifiQuality(quality)
   updateAudioAppHandler = () => eventBus.emit(EVENT_BUS_ENUM.UPDATE_AUDIO_APP)
   needClearTaskHandler = (_data: unknown, deviceId?: string) => promptToClearTasks('need_clear_task_prompt', deviceId)
   needExitKillTaskHandler = (_data: unknown, deviceId?: string) =>
     promptToClearTasks('need_exit_kill_task_prompt', deviceId)
+
+  /** One notice tells of all the devices that go with the account. */
+  disconnectPrompt() {
+    const { isLogoutDisconnect } = this
+    this.isLogoutDisconnect = undefined
+    if (!isLogoutDisconnect) disconnectPrompt(this.device, this.lastBackupStatus)
+  }
 
   // The end.
 

@@ -38,7 +38,8 @@ export interface BaseInfo extends Omit<DeviceRecord, 'naviState' | 'mobileDevice
   hasStoryPermission?: boolean
 }
 
-const addressOf = ({ ip, port }: DeviceRecord) => `http://${ip}:${port ?? ConnectionConstants.connectionServerPort}`
+export const addressOf = ({ ip, port }: DeviceRecord) =>
+  `http://${ip}:${port ?? ConnectionConstants.connectionServerPort}`
 
 /** What the phone is told of this computer when it is asked about itself. */
 export const introduceComputer = (pc_name: string) => ({

@@ -129,7 +129,8 @@ test.each([
     connectedOtherMobileDevice: [],
     appInfo: expected.map((port) => expect.objectContaining({ port, isSupported: true })),
   })
-  expect(ready()).toEqual([{ type: 'ready', data: { state: { relay: true, xdfsServer: false, xdfsClient: true } } }])
+  const state = { relay: true, xdfsServer: false, xdfsClient: true }
+  await vi.waitFor(() => expect(ready()).toEqual([{ type: 'ready', data: { state } }]))
   expect(ConnectionStore.getCurrentShowPhone()).toMatchObject({
     appMobileDeviceId: 'app-stand-in-phone-1',
     cooperationSwitchState: false,

@@ -184,10 +184,12 @@ export class ConnectWebsocketMessageHandler extends IWebsocketMsgHandler {
   }
 
   [MESSAGE_EVENT_TYPE.NEED_CLEAR_TASK](data: unknown) {
+    log('NEED_CLEAR_TASK', `[MESSAGE_EVENT_TYPE.NEED_CLEAR_TASK]: ${JSON.stringify(data)}`)
     this.mobileDevice.needClearTaskHandler(data, this.mobileDevice.device.device_id)
   }
 
   [MESSAGE_EVENT_TYPE.APP_TASK_EXIT_KILL_PAGE](data: unknown) {
+    log('APP_TASK_EXIT_KILL_PAGE', `[MESSAGE_EVENT_TYPE.APP_TASK_EXIT_KILL_PAGE]: ${JSON.stringify(data)}`)
     this.mobileDevice.needExitKillTaskHandler(data, this.mobileDevice.device.device_id)
   }
 }

@@ -1,20 +1,15 @@
 /** Fetches files that a phone has made, or offers, from its connection server. */
-import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
+import type { DeviceRecord } from '@/protocol/common/device-record'
 import { httpClient } from '../http-client'
 import { logFrom } from '../log'
-import type { MobileDevice } from '../mobile-device'
+import { addressOf } from '../phone-server'
 import type { WS_ACTION } from './vocabulary'
 
 const TIMEOUT_MS = 60_000
 
 /** Nothing when the phone sends no content. */
-export async function getDownloadFile(
-  path: string,
-  command: WS_ACTION,
-  { device }: MobileDevice,
-): Promise<File | null> {
-  const address = `http://${device.ip}:${device.port ?? ConnectionConstants.connectionServerPort}`
-  const { data, headers } = await downloadFile(path, command, address)
+export async function getDownloadFile(path: string, command: WS_ACTION, device: DeviceRecord): Promise<File | null> {
+  const { data, headers } = await downloadFile(path, command, addressOf(device))
   if (!data?.byteLength) {
     logFrom('websocket-to-phone', 'getDownloadFile')('data: null')
     return null

@@ -89,7 +89,7 @@ export const requestPhone = {
     }
     const operation = operations[cmd]
     if (!operation) return log('messageHandler', 'cannot find action handler')
-    pending.actionHandler(operation(data as never, mobileDevice))
+    pending.actionHandler(operation(data as never, mobileDevice.device))
   },
 
   /** The connection has ended: what is still pending of it will not be answered. */
@@ -126,7 +126,7 @@ function expectAnswer(
       actionHandler(outcome) {
         clearTimeout(timer)
         if (actionQueue.get(action) === pending) actionQueue.delete(action)
-        resolve(outcome)
+        outcome.then(resolve, reject)
       },
     }
     actionQueue.set(action, pending)
@@ -140,7 +140,7 @@ async function passiveActionHandler(mobileDevice: MobileDevice, { cmd, data }: P
     mobileDevice.sendMessage(cmd + JSON.stringify({ type: cmd, ...postBackData, requestCode, requestMsg }))
   }
   try {
-    reply(await operations[cmd]!(data as never, mobileDevice), '')
+    reply(await operations[cmd]!(data as never, mobileDevice.device), '')
   } catch (error) {
     const failure = error as ActionResult
     log('passiveActionHandler', `${failure.msg} ${errorText(failure.data)}`)

@@ -1,11 +1,11 @@
 /** Turns what a phone answers to an action into the action's result, and fetches the files that the answer names. */
+import type { DeviceRecord } from '@/protocol/common/device-record'
 import { errorText, logFrom } from '../log'
-import type { MobileDevice } from '../mobile-device'
 import { getDownloadFile } from './downloads'
 import { TRACE_REASON, WS_ACTION, WS_CODE, type ActionResult } from './vocabulary'
 
 /** Resolves with the success, or rejects with the failure: either way an `ActionResult`. */
-type Operation = (data: never, mobileDevice: MobileDevice) => Promise<ActionResult>
+type Operation = (data: never, device: DeviceRecord) => Promise<ActionResult>
 
 const log = logFrom('websocket-to-phone', 'results')
 
@@ -26,29 +26,29 @@ const failure = (action: WS_ACTION, msg: string, data: unknown = null): ActionRe
 
 const DOWNLOAD_FAILED = '下载出错了'
 
-async function takePhoto(paths: string[] | null, mobileDevice: MobileDevice) {
+async function takePhoto(paths: string[] | null, device: DeviceRecord) {
   const action = WS_ACTION.TAKE_PHOTO
   if (!Array.isArray(paths) || !paths.length) throw failure(action, '未获取到照片信息')
   const files: (File | null)[] = []
-  for (const path of paths) files.push(await download(path, action, mobileDevice))
+  for (const path of paths) files.push(await download(path, action, device))
   return succeed(action, files)
 }
 
-async function download(path: string, action: WS_ACTION, mobileDevice: MobileDevice) {
+async function download(path: string, action: WS_ACTION, device: DeviceRecord) {
   try {
-    return await getDownloadFile(path, action, mobileDevice)
+    return await getDownloadFile(path, action, device)
   } catch (error) {
     throw failure(action, DOWNLOAD_FAILED, error)
   }
 }
 
-async function takeGraffiti(paths: { savePath?: string; sourcePath?: string } | null, mobileDevice: MobileDevice) {
+async function takeGraffiti(paths: { savePath?: string; sourcePath?: string } | null, device: DeviceRecord) {
   const action = WS_ACTION.TAKE_GRAFFITI
   if (!paths?.savePath) throw failure(action, '未获取到涂鸦信息')
-  const files = [await download(paths.savePath, action, mobileDevice)]
+  const files = [await download(paths.savePath, action, device)]
   if (paths.sourcePath) {
     try {
-      files.push(await getDownloadFile(paths.sourcePath, WS_ACTION.TAKE_GRAFFITI_SOURCE, mobileDevice))
+      files.push(await getDownloadFile(paths.sourcePath, WS_ACTION.TAKE_GRAFFITI_SOURCE, device))
     } catch (error) {
       // The picture is there; it only can't be drawn on.
       log(`no doodle source: ${errorText(error)}`)
@@ -85,13 +85,13 @@ interface PushedDocument {
   fileInfo?: { savePath: string }
 }
 
-async function takePushDoc(pushed: PushedDocument | null, mobileDevice: MobileDevice): Promise<ActionResult> {
+async function takePushDoc(pushed: PushedDocument | null, device: DeviceRecord): Promise<ActionResult> {
   const action = WS_ACTION.TAKE_PUSH_DOC
   const postBackData = { pushType: pushed?.pushType }
   const fail = (code: WS_CODE, msg: string, data: unknown = null) => ({ action, code, msg, data, postBackData })
   if (!pushed?.fileInfo) throw fail(WS_CODE.ERROR, '未获取到文档信息')
   try {
-    const file = await getDownloadFile(pushed.fileInfo.savePath, action, mobileDevice)
+    const file = await getDownloadFile(pushed.fileInfo.savePath, action, device)
     return { ...succeed(action, [file]), postBackData }
   } catch (error) {
     throw fail(WS_CODE.DOWNLOAD_ERR, DOWNLOAD_FAILED, error)

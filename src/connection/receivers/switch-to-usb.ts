@@ -32,10 +32,7 @@ export const connectedByCable = ({ id }: AdbDeviceEntry): MobileDevice | undefin
 /** Called by the connection dialog, too, when the device that the user adds is the connected phone itself. */
 export async function samePhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
   const usb = UsbMode.getInstance()
-  const isThere = await switchOver(connected, entry, THIS_COMPUTER, () =>
-    usb.usb_connect_device(entry, connected, 1, true),
-  )
-  if (!isThere) log('USB reconnect failed')
+  await switchOver(connected, entry, THIS_COMPUTER, () => usb.usb_connect_device(entry, connected, 1, true))
 }
 
 /** The connect service has brought the phone up already. */
@@ -69,7 +66,10 @@ async function switchOver(
   await connect()
   device.inSwitchingScanToUsb = false
   const hasCome = () => connectedByCable(entry) !== undefined
-  if (!(await comesTrue(hasCome, LOOKS_FOR_COMING, SWITCH_TIMES.coming))) return false
+  if (!(await comesTrue(hasCome, LOOKS_FOR_COMING, SWITCH_TIMES.coming))) {
+    log('wait usb mobileDevice connected failed ')
+    return false
+  }
 
   const { device: moved } = connectedByCable(entry)!
   Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })

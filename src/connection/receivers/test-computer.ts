@@ -15,6 +15,7 @@ import { ConnectBuryingPoint } from '../attempt-record'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
+import { httpClient } from '../http-client'
 import { DEVICE_TIMES } from '../mobile-device'
 import { FOUND_DEVICE_TIMES } from '../modes/found-device'
 import { USB_TIMES } from '../modes/usb-mode'
@@ -159,6 +160,8 @@ export function startPage() {
 
 export async function startDevices(): Promise<[phone: StandInPhone, pad: StandInPhone]> {
   told.length = 0
+  // Loaded with the first request otherwise, for which a test's short waits have no time.
+  await httpClient()
   const phone = await startPhone({ host: '127.0.0.2' })
   const { port } = phone
   Object.assign(ConnectionConstants, { connectionServerPort: port })
