@@ -6,12 +6,12 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { DatabaseRequest, RunResult, SqlValue } from './database-protocol.ts'
 import { askDatabase } from './database-thread.ts'
-import { jobQueue, type JobQueue } from './job-queue.ts'
+import { TaskQueue } from './task-queue.ts'
 
 type Statement = Omit<DatabaseRequest, 'file' | 'busyTimeout' | 'inTransaction'>
 
 interface Transaction {
-  queue: JobQueue
+  queue: TaskQueue
   isOpen: boolean
   outer?: Transaction
 }
@@ -24,7 +24,7 @@ export class Database {
   /** How long a statement waits for another program's lock before it fails. */
   busyTimeout = BUSY_TIMEOUT_MS
   readonly #file: string
-  readonly #queue = jobQueue()
+  readonly #queue = new TaskQueue()
   readonly #transaction = new AsyncLocalStorage<Transaction>()
 
   constructor(file: string) {
@@ -73,13 +73,13 @@ export class Database {
       ? ['SAVEPOINT part', 'RELEASE part', 'ROLLBACK TO part']
       : ['BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK']
 
-    return (outer?.queue ?? this.#queue)(async () => {
+    return (outer?.queue ?? this.#queue).add(async () => {
       await this.#ask({ action: 'run', sql: begin }, !!outer)
-      const transaction: Transaction = { queue: jobQueue(), isOpen: true, outer }
+      const transaction: Transaction = { queue: new TaskQueue(), isOpen: true, outer }
       // After the statements that the work started without waiting for them.
       const end = (sql: string) => {
         transaction.isOpen = false
-        return transaction.queue(() => this.#ask({ action: 'run', sql }, true))
+        return transaction.queue.add(() => this.#ask({ action: 'run', sql }, true))
       }
       try {
         const result = await this.#transaction.run(transaction, work)
@@ -95,7 +95,7 @@ export class Database {
 
   #statement<T>(request: Statement): Promise<T> {
     const transaction = this.#openTransaction()
-    return (transaction?.queue ?? this.#queue)(() => this.#ask<T>(request, !!transaction))
+    return (transaction?.queue ?? this.#queue).add(() => this.#ask<T>(request, !!transaction))
   }
 
   /** The innermost transaction that the caller runs in and that hasn't ended, if any. */
