@@ -9,8 +9,8 @@ import { pathToFileURL } from 'node:url'
 import { appPaths } from '../app-paths'
 import { endWithThisProgram } from '../commands'
 import { localFile, readToShow } from '../local-files'
-import type { OffscreenDocument } from '../offscreen-document'
 import { temporaryPath } from '../temporary-paths'
+import type { Bounds } from '../windows'
 import { startBrowser, type Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 
@@ -18,7 +18,8 @@ const SIZE = { width: 800, height: 1000 }
 /** Pictures from a network that doesn't answer are left out. */
 const LOAD_LIMIT_MS = 15_000
 
-export async function layOut(html: string): Promise<OffscreenDocument> {
+/** What the document offers is described where it is asked for, in `platform/main/offscreen-document.ts`. */
+export async function layOut(html: string) {
   const { path: folder, remove } = temporaryPath(appPaths.userData)
   let browser: Browser | undefined
   const close = async () => {
@@ -73,16 +74,16 @@ async function load(session: DevtoolsSession, url: string) {
   await loaded
 }
 
-function operations(session: DevtoolsSession): Omit<OffscreenDocument, 'close'> {
+function operations(session: DevtoolsSession) {
   const bytes = ({ data }: { data: string }) => Buffer.from(data, 'base64')
   return {
-    async read(question) {
+    async read<T>(question: () => T): Promise<T> {
       const expression = `(${question})()`
       const { result, exceptionDetails } = await session.send('Runtime.evaluate', { expression, returnByValue: true })
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
       return result.value
     },
-    async resource(url) {
+    async resource(url: string) {
       const { frameTree } = await session.send('Page.getFrameTree')
       const { content, base64Encoded } = await session.send('Page.getResourceContent', {
         frameId: frameTree.frame.id,
@@ -90,11 +91,11 @@ function operations(session: DevtoolsSession): Omit<OffscreenDocument, 'close'> 
       })
       return Buffer.from(content, base64Encoded ? 'base64' : 'utf8')
     },
-    async picture(area) {
+    async picture(area: Bounds) {
       const clip = { ...area, scale: 1 }
       return bytes(await session.send('Page.captureScreenshot', { clip, captureBeyondViewport: true }))
     },
-    async printToPdf({ landscape }) {
+    async printToPdf({ landscape }: { landscape: boolean }) {
       return bytes(await session.send('Page.printToPDF', { landscape }))
     },
   }
