@@ -16,13 +16,19 @@ export function noteConnectionRequest(given: Partial<Request>) {
   request = { ...request!, ...given }
 }
 
+/** The document that last said that it is mounted. A page that has been loaded anew since then is another one. */
+let mountedDocument: number | undefined
+
 /** Hands the request over, once. `isMounted` is false after a second start. */
 export function doConnectionRequest(isMounted: boolean) {
+  const window = openMainWindow()
+  if (isMounted) mountedDocument = window?.page.documentId
+  // A page that is still being loaded can't connect phones. It gets the request when it is mounted.
+  else if (window && window.page.documentId !== mountedDocument) return
   if (!request?.h) return
   const { h, n, usb, seq, m, i, a, account, dt, as } = request
   commonLog(`doConnectionRequest hostnameFromService=${h},  isUsbFromService=${usb} nameFromService=${n}`)
   Object.assign(request, { h: '', seq: -1 })
-  const window = openMainWindow()
   if (!window) return
   if (usb) {
     if (!isMounted) return
