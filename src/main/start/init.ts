@@ -18,6 +18,7 @@ import { answerLocalPaths } from '@/platform/main/dropped-files'
 import { facts, isMac } from '@/platform/main/facts'
 import { endLeftPrograms } from '@/platform/main/left-programs'
 import { removeLeftPaths, removeTemporaryPaths } from '@/platform/main/temporary-paths'
+import { registerScheme } from '@/platform/main/url-scheme'
 import { answerFileFunctions } from '@/ui-kit/main/file-functions'
 import { offerOperations } from '../bridge/all-operations'
 import { initBridgeListener } from '../bridge/dispatcher'
@@ -41,6 +42,8 @@ import { onWindowMounted } from './window-mounted'
 
 export { onSecondStart } from './second-start'
 
+/** Links that begin with it bring the program up. */
+const OWN_SCHEME = 'myapp'
 const TRAY_AFTER_MS = 200
 const LATER_MS = 300
 const LIVE_SOFTWARE_POLL_MS = 60_000
@@ -118,6 +121,7 @@ export async function onReady() {
 /** What the first screen doesn't need. */
 function startLaterWork() {
   void removeForgottenLogs()
+  registerScheme(OWN_SCHEME).catch((error) => __log.error(`${OWN_SCHEME} could not be registered: `, error))
   const poll = setInterval(() => {
     const found = Storage.getItem<unknown[]>('liveBroadcastSoftwares')
     if (Array.isArray(found) && found.length) clearInterval(poll)

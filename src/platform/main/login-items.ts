@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import { runCommand } from './commands'
+import { desktopEntry } from './desktop-entry'
 
 const RUN_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run'
 
@@ -40,11 +41,6 @@ function itemFile(name: string): string {
   if (process.platform === 'darwin') return join(os.homedir(), 'Library', 'LaunchAgents', `com.quor.${name}.plist`)
   const config = process.env.XDG_CONFIG_HOME || join(os.homedir(), '.config')
   return join(config, 'autostart', `${name}.desktop`)
-}
-
-function desktopEntry(name: string, command: string[]): string {
-  const quoted = command.map((word) => `"${word.replace(/["\\`$]/g, (char) => `\\${char}`)}"`).join(' ')
-  return `[Desktop Entry]\nType=Application\nName=${name}\nExec=${quoted}\n`
 }
 
 function launchAgent(name: string, command: string[]): string {
