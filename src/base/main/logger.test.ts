@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -17,7 +17,7 @@ test('lines have one form, in the order of the calls, and the encrypted twin sha
   const log = createLogger({ name: 'main', logDir: folder })
   const secret = createLogger({ name: 'main', logDir: folder, encrypt: true })
   log.info('startInstall pathToApk %s', '/a b.apk', 'left out')
-  log.error('LOG_FILE_ARCHIVE_ERROR: ', new Error('disk full'))
+  log.error('LOG_FILE_ARCHIVE_ERROR: ', new Error('disk\r\nfull'))
   secret.info('拓澜')
   log.info('')
   await flushLogs()
@@ -32,7 +32,7 @@ test('lines have one form, in the order of the calls, and the encrypted twin sha
   ])
 })
 
-test('a new day and a full file begin a new file, and the oldest go', async () => {
+test('a new day and a full file begin a new file, the oldest go, and a folder that was cleared away comes back', async () => {
   let now = new Date(2024, 0, 25, 23, 59)
   const open = () => new RotatingFile({ folder, stem: 'main', maxBytes: 100, now: () => now })
   let file = open()
@@ -55,4 +55,7 @@ test('a new day and a full file begin a new file, and the oldest go', async () =
   for (let at = 0; at < 8; at++) await write('x'.repeat(100))
   expect(readdirSync(folder)).toHaveLength(7)
   expect(readdirSync(folder)).not.toContain('main-2024-01-25.log')
+  rmSync(folder, { recursive: true })
+  await write('next')
+  expect(readdirSync(folder)).toHaveLength(1)
 })

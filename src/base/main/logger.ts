@@ -40,7 +40,8 @@ export function createLogger({ name, filename = name, logDir, encrypt = false }:
   const file = fileOf(join(logDir ?? join(logRoot(), 'framework_log'), name), filename)
   const write = (level: string, message: unknown, values: unknown[]) => {
     const text = messageText(message, values)
-    const label = encrypt ? `[T][${name}][${AES.Encrypt(text)}]` : `[${name}]${text}`
+    // One entry is one line, whatever a command has printed or a phone calls itself.
+    const label = encrypt ? `[T][${name}][${AES.Encrypt(text)}]` : `[${name}]${text.replace(/[\r\n]+/g, ' ')}`
     file.append(`${localTime(new Date())}:[${level}]${label}`)
   }
   return {

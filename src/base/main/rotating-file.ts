@@ -40,7 +40,12 @@ export class RotatingFile {
   /** Writes at once what still waits: for a process that ends on the spot. */
   flushSync() {
     const text = this.waiting.splice(0).join('')
-    if (text) appendFileSync(this.fileFor(Buffer.byteLength(text)), text)
+    if (!text) return
+    try {
+      appendFileSync(this.fileFor(Buffer.byteLength(text)), text)
+    } catch {
+      // As below; and whatever else is done at the process's end must still be done.
+    }
   }
 
   private async writeAll() {
@@ -49,10 +54,15 @@ export class RotatingFile {
     while (this.waiting.length) {
       const text = this.waiting.splice(0).join('')
       const before = this.current.path
-      const path = this.fileFor(Buffer.byteLength(text))
-      // A full disk loses log lines, and nothing else.
-      await appendFile(path, text).catch(() => {})
-      if (path !== before) await this.removeOld().catch(() => {})
+      try {
+        // Somebody may have cleared the folder away since the last line.
+        mkdirSync(this.options.folder, { recursive: true })
+        const path = this.fileFor(Buffer.byteLength(text))
+        await appendFile(path, text)
+        if (path !== before) await this.removeOld()
+      } catch {
+        // A full disk loses log lines, and nothing else.
+      }
     }
     this.writing = undefined
   }
