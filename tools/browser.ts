@@ -1,25 +1,18 @@
 // Makes sure that a Chromium is there. Where the system's package tool may install one, it does; else this says which.
 import { spawnSync } from 'node:child_process'
-import { findBrowser } from '../src/platform/main/chromium/find-browser.ts'
+import { BROWSER_MISSING, findBrowser } from '../src/platform/main/chromium/find-browser.ts'
 
 if (!findBrowser()) {
   const mayInstall = process.platform === 'linux' && process.getuid?.() === 0
   if (mayInstall) {
     console.log('Installing Chromium ...')
-    const options = {
-      stdio: ['ignore', 'ignore', 'inherit'] as const,
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    }
-    spawnSync('apt-get', ['update'], { ...options, stdio: [...options.stdio] })
-    spawnSync('apt-get', ['install', '-y', 'chromium', 'fonts-noto-core', 'fonts-noto-cjk'], {
-      ...options,
-      stdio: [...options.stdio],
-    })
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    const apt = (...args: string[]) => spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'], env })
+    apt('update')
+    apt('install', '-y', 'chromium', 'fonts-noto-core', 'fonts-noto-cjk')
   }
   if (!findBrowser()) {
-    console.error(
-      'Tolvane shows its windows with Chromium, and none was found. Install Chromium, Chrome or Edge, or set TOLVANE_BROWSER to its program.',
-    )
+    console.error(BROWSER_MISSING)
     process.exit(1)
   }
 }

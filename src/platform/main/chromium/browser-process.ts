@@ -7,7 +7,7 @@ import type { Readable, Writable } from 'node:stream'
 import { dumpFolder } from '../crash-dumps'
 import { hasDisplay } from '../facts'
 import { DevtoolsPipe } from './devtools-pipe'
-import { findBrowser } from './find-browser'
+import { BROWSER_MISSING, findBrowser } from './find-browser'
 
 export interface BrowserOptions {
   profileFolder: string
@@ -39,6 +39,8 @@ const FLAGS = [
   '--disable-extensions',
   '--disable-quic',
   '--password-store=basic',
+  // A page that goes on growing ends before it takes the whole computer's memory. In MB.
+  '--js-flags=--max-old-space-size=2048',
   // Hidden windows keep phones connected: their timers must stay on time.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
@@ -47,18 +49,10 @@ const FLAGS = [
   '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter',
 ]
 
-export class BrowserMissing extends Error {
-  constructor() {
-    super(
-      'Tolvane shows its windows with Chromium, and none was found. Install Chromium, Chrome or Edge, or set TOLVANE_BROWSER to its program.',
-    )
-  }
-}
-
 export function startBrowser(options: BrowserOptions): Browser {
   const { profileFolder, firstPage, width, height, switches, isHidden } = options
   const program = findBrowser()
-  if (!program) throw new BrowserMissing()
+  if (!program) throw new Error(BROWSER_MISSING)
   removeStrangeLock(profileFolder)
   const isHeadless = isHidden || !hasDisplay()
   const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]

@@ -2,6 +2,9 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
+export const BROWSER_MISSING =
+  'Tolvane shows its windows with Chromium, and none was found. Install Chromium, Chrome or Edge, or set TOLVANE_BROWSER to its program.'
+
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
 const MAC_PROGRAMS = [
