@@ -1,5 +1,5 @@
 /** Bridge methods that let programs start when the user logs in: this one, and others of the suite. */
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { LoginItemRequest } from '@/base/common/service-bridge'
 import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
@@ -8,8 +8,11 @@ import type { BridgeHandlers } from './dispatcher'
 
 const OWN_NAME = 'Tolvane'
 
-async function setLoginItemSettings({ openAtLogin }: { openAtLogin: boolean | number }) {
-  await setLoginItem({ name: OWN_NAME, program: appPaths.exePath }, Boolean(openAtLogin))
+async function setLoginItemSettings(settings: { openAtLogin: boolean | number }) {
+  __log.info(`[程序自启动参数]:${JSON.stringify(settings)}`)
+  const isOn = Boolean(settings.openAtLogin)
+  __log.info(`[程序${basename(appPaths.exePath)}自启动]:${isOn}typeof boolean`)
+  await setLoginItem({ name: OWN_NAME, program: appPaths.exePath }, isOn)
 }
 
 async function getLoginItemSettings(): Promise<{ openAtLogin: boolean }> {

@@ -1,4 +1,5 @@
 /** Creates the program's one main window behind its loading page, and tells its page what happens to the window. */
+import { setTimeout as wait } from 'node:timers/promises'
 import { APP_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
 import { displays } from '@/platform/main/displays'
@@ -80,10 +81,8 @@ async function initBasicWork() {
   const started = RelationServiceManager.getInstance()
     .startRelationService('upgrade')
     .catch((error) => __log.error(`start services error:${error}`))
-  const timeout = new Promise((resolve) => setTimeout(resolve, SERVICES_START_MS)).then(() =>
-    __log.info('initBasicWork timeout'),
-  )
-  await Promise.race([started, timeout])
+  const timeout = wait(SERVICES_START_MS, 'timeout' as const)
+  if ((await Promise.race([started, timeout])) === 'timeout') __log.info('initBasicWork timeout')
   isUpgradeLaunch = false
 }
 

@@ -35,6 +35,7 @@ function reloadWindow(logPrefix: string) {
 /** The main window's own handlers; the application's lifecycle has one for every window beside them. */
 export function addRenderProcessCrashed(window: AppWindow) {
   window.page.on('gone', async (reason) => {
+    __log.info('[addRenderProcessCrashed] -crashed')
     __log.info(`[addRenderProcessCrashed] - render-process-gone:${JSON.stringify({ reason })}`)
     // The page can't be asked any more whether the program may quit.
     globalThis.__quitFlag = true
