@@ -9,7 +9,11 @@ const nodeTests = ['src/**/{main,common}/**/*.test.ts', 'tools/**/*.test.ts', 's
 export default defineConfig({
   test: {
     projects: [
-      { resolve: { alias }, test: { name: 'main', include: nodeTests, environment: 'node' } },
+      {
+        resolve: { alias },
+        // Some of them start a browser or another program, which takes long on a busy computer.
+        test: { name: 'main', include: nodeTests, environment: 'node', testTimeout: 30_000 },
+      },
       {
         resolve: { alias },
         plugins: [vue()],

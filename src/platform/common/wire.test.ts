@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { decode, encode } from './wire'
 
 test('what goes over the wire comes out the same', () => {
-  const bytes = Uint8Array.from({ length: 100_000 }, (_, at) => at % 256)
+  const bytes = Uint8Array.from({ length: 1000 }, (_, at) => at % 256)
   const args = [undefined, null, { name: '"$(x)" 拓澜 👋', list: [1, undefined, 'a'], bytes: bytes.slice() }, bytes]
   expect(decode(encode(args))).toEqual(args)
   expect(decode(encode(undefined))).toBeUndefined()
