@@ -1,11 +1,12 @@
 // @vitest-environment node
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
-import { CONNECT_STATE } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
+import { beginAttempt } from '../modes/attempt'
 import { surroundConnection } from '../surroundings'
-import { startPage, tellPage } from './test-computer'
+import { cancelAttempt, startPage, tellPage } from './test-computer'
 
 const offerPhoneUpgrade = vi.fn()
 surroundConnection({ offerPhoneUpgrade })
@@ -16,7 +17,13 @@ const shownPage = () => {
   const { show, pageName, data } = ConnectionStore.getconnectionModal()
   return show ? { pageName, ...data } : undefined
 }
-beforeEach(() => ConnectionModal.close())
+
+function connect(adb_serial_id: string) {
+  const record = { connectionId: 'abcd_1', connectFlag: CONNECT_MODE.USB, deviceType: DeviceType.PAD, adb_serial_id }
+  beginAttempt({ record })
+  ConnectionModal.close()
+}
+beforeEach(() => connect(entry.id))
 
 test.each([
   [
@@ -43,4 +50,17 @@ test('an old phone-side app can be upgraded through the cable', async () => {
   await vi.waitFor(() => expect(offerPhoneUpgrade).toHaveBeenCalledWith(['tessfin.apk'], 'http://127.0.0.1:21480'))
   expect(shownPage()).toMatchObject({ pageName: 'connectFailed', failedCode: 'UP' })
   expect(ConnectionStore.get_connect_state()).toBe(CONNECT_STATE.FAILED)
+})
+
+test.each([
+  ['nothing is connected', cancelAttempt],
+  ['another device is connected', () => connect('STANDIN0001')],
+])('a phone that was given up disturbs nobody while %s', (_, goOn) => {
+  goOn()
+  const state = ConnectionStore.get_connect_state()
+  tellPage(Channel.USB_STARTACTIVITY_FAILED, entry)
+  tellPage(Channel.PHONE_NEED_TO_AUTHORIZE_ACTION, entry)
+  tellPage(Channel.NEED_UPDATE_BROLANE_ACTION, entry, 21480, ['tessfin.apk'])
+  expect(shownPage()).toBeUndefined()
+  expect(ConnectionStore.get_connect_state()).toBe(state)
 })

@@ -3,7 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
-import { CONNECT_STATE } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from '../attempt-record'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
@@ -17,6 +17,11 @@ const commonInfo = ({ deviceType, type }: AdbDeviceEntry & { deviceType?: string
   deviceType: deviceType ?? type,
 })
 
+/** Once the user has given the phone up, nothing of it is shown: another device may be on its way by then. */
+const isAwaited = ({ id }: AdbDeviceEntry) =>
+  ConnectBuryingPoint.getInstance().getConnectType() === CONNECT_MODE.USB &&
+  ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id === id
+
 export function receiveBringUpPrompts() {
   receive(ConnectionRendererEvent.NO_BROLANE_ACTION, (entry) =>
     ConnectionModal.adb_no_brolane_need_install(commonInfo(entry)),
@@ -24,15 +29,17 @@ export function receiveBringUpPrompts() {
   receive(ConnectionRendererEvent.FIRST_CONNECT, (entry) =>
     ConnectionModal.show_firstTimeConnect_modal(commonInfo(entry)),
   )
-  receive(ConnectionRendererEvent.PHONE_NEED_TO_AUTHORIZE_ACTION, () =>
-    ConnectionModal.showConnectionGeneralModal(MODAL_PAGE.PHONE_NEED_TO_AUTHORIZE.name, {}),
-  )
+  receive(ConnectionRendererEvent.PHONE_NEED_TO_AUTHORIZE_ACTION, (entry) => {
+    if (isAwaited(entry)) ConnectionModal.showConnectionGeneralModal(MODAL_PAGE.PHONE_NEED_TO_AUTHORIZE.name, {})
+  })
   receive(ConnectionRendererEvent.NEED_UNLOCK_ACTION, async (entry) => {
+    if (!isAwaited(entry)) return
     if (isWeb || ConnectionModal.isOpened()) await ConnectionModal.show_phone_lock_modal(commonInfo(entry), entry)
   })
-  receive(ConnectionRendererEvent.USB_STARTACTIVITY_FAILED, (entry) => {
+  receive(ConnectionRendererEvent.USB_STARTACTIVITY_FAILED, async (entry) => {
+    if (!isAwaited(entry)) return
     const reason = new ErrorX(ConnectionErrorCode.startAcvitivtyFailed)
-    return ConnectionModal.show_phone_conncect_failed(commonInfo(entry), { mobileDeviceName: entry.model }, reason)
+    await ConnectionModal.show_phone_conncect_failed(commonInfo(entry), { mobileDeviceName: entry.model }, reason)
   })
   receive(ConnectionRendererEvent.NEED_UPDATE_BROLANE_ACTION, offerUpgrade)
   receive(ConnectionRendererEvent.CONNECT_SUCCESS, (record: DeviceRecord) =>
@@ -45,7 +52,8 @@ export function receiveBringUpPrompts() {
   )
 }
 
-async function offerUpgrade(_entry: AdbDeviceEntry, port: number, updateFiles: string[]) {
+async function offerUpgrade(entry: AdbDeviceEntry, port: number, updateFiles: string[]) {
+  if (!isAwaited(entry)) return
   ConnectionStore.connect_state(CONNECT_STATE.FAILED)
   ConnectionStore.currentPhone(null)
   const ready = ConnectionStore.get_phoneReadytoConnect()
