@@ -110,6 +110,14 @@ describe('routes', () => {
     expect(sent.length).toBeLessThan(15)
   })
 
+  test('of a flood of requests to connect the page gets some, and the callers of the others are told', async () => {
+    const body = '{"deviceId":"S1","isFastConnect":1}'
+    const answers = await Promise.all(Array.from({ length: 60 }, () => reply('/connectDeviceUSB', { body })))
+    expect(answers).toContainEqual(failed('unknown error'))
+    expect(answers.filter(({ data }) => data === 'ok')).toHaveLength(sent.length)
+    expect(sent.length).toBeGreaterThanOrEqual(20)
+  })
+
   test('without the main window nothing is sent, and the caller is told', async () => {
     useMainWindow(undefined)
     expect(await reply('/queryAll', { body: '[]' })).toEqual({ code: '000002', data: 'webContent not found' })

@@ -114,7 +114,7 @@ const handlers: Handlers = {
   buryPoint({ paramsStr }) {
     const items = parseOr('parameter parsing error', paramsStr)
     if (!Array.isArray(items)) throw new Refusal(RES_CODE.FAILED, 'parameter type error')
-    tellPage(ConnectionRendererEvent.APP_BURY_POINT, items)
+    thePage().send(ConnectionRendererEvent.APP_BURY_POINT, items)
     return done()
   },
 
@@ -150,13 +150,13 @@ const handlers: Handlers = {
   },
 
   quorScreenCapture({ paramsStr }) {
-    tellPage(ConnectionRendererEvent.QUOR_SCREEN_CAPTURE, paramsStr)
+    thePage().send(ConnectionRendererEvent.QUOR_SCREEN_CAPTURE, paramsStr)
     return done()
   },
 
   notifySystemEvent({ paramsStr }) {
     const parameters: unknown = JSON.parse(paramsStr)
-    tellPage(ConnectionRendererEvent.NOTIFY_SYSTEM_EVENT, parameters)
+    thePage().send(ConnectionRendererEvent.NOTIFY_SYSTEM_EVENT, parameters)
     return done()
   },
 

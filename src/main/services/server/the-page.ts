@@ -5,7 +5,7 @@ import { allowance } from '../allowance'
 import { mainPage } from '../main-window'
 import { Refusal, RES_CODE } from './reply'
 
-/** Far more messages of one kind than any service or phone sends. */
+/** Far more of one kind than any service or phone asks for. */
 const AT_ONCE = 20
 const PER_SECOND = 5
 
@@ -17,11 +17,14 @@ export function thePage(): PageHandle {
   return page
 }
 
-/** One message can mean a whole connection attempt to the page: it would stand still under thousands. */
+/**
+ * For messages that set the page to work, as with a connection attempt or a dialog: under thousands of these it would
+ * stand still for minutes. Those that are too many fail, and each route answers as it does to any other failure.
+ */
 export function tellPage<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>) {
   const page = thePage()
   const isAllowed = allowances.get(channel) ?? allowance(AT_ONCE, PER_SECOND)
   allowances.set(channel, isAllowed)
-  if (!isAllowed(1)) throw new Refusal(RES_CODE.FAILED, 'too many requests')
+  if (!isAllowed(1)) throw new Error(`too many messages on ${channel}`)
   page.send(channel, ...args)
 }

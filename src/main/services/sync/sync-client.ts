@@ -14,18 +14,12 @@ import { isMainWindowGone, mainPage } from '../main-window'
 import { RelationServiceManager } from '../mac-services'
 import { ToolsManager } from '../tools/tools-manager'
 import { recordWsBreakLog } from './break-diagnostics'
-import { WaitingFrames } from './waiting-frames'
+import { WaitingFrames, type SyncFrame } from './waiting-frames'
 
 export enum SYNC_CONNECT_STATUS {
   CONNECT_READ = 0,
   CONNECT_SUCCESS = 1,
   CONNECT_ERROR = 2,
-}
-
-/** One frame of the connection, in either direction. */
-export interface SyncFrame {
-  moduleId: SyncModuleEnum
-  msg: Partial<SyncServiceMessage> & { cmd: string }
 }
 
 declare global {

@@ -1,8 +1,14 @@
 /** Commands that found the sync service down: of each module's each command the latest, and ten at most. */
 import { commonLog } from '@/base/common/log'
-import type { SyncFrame } from './sync-client'
+import type { SyncModuleEnum, SyncServiceMessage } from '@/base/common/sync-messages'
 
 const queueMaxLength = 10
+
+/** One command to the service, as it goes over the connection. */
+export interface SyncFrame {
+  moduleId: SyncModuleEnum
+  msg: Partial<SyncServiceMessage> & { cmd: string }
+}
 
 export class WaitingFrames {
   private frames: SyncFrame[] = []
