@@ -119,7 +119,9 @@ export class StandInPhone {
     const { deviceType, mobileDeviceName: deviceName, baseInfo } = this.facts
     const quorAccount = String(baseInfo.quorAccount ?? '')
     const query = new URLSearchParams({ deviceType, deviceName, quorAccount, phoneIp: this.host })
-    const response = await fetch(`http://${address}:${LOCAL_SERVER_PORT}/notifyConnection?${query}`)
+    // To the computer a plus sign is no blank.
+    const text = String(query).replaceAll('+', '%20')
+    const response = await fetch(`http://${address}:${LOCAL_SERVER_PORT}/notifyConnection?${text}`)
     return response.json()
   }
 
