@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { Program, until } from './program'
@@ -79,19 +79,20 @@ test('a dead browser ends a program that nobody could be asked about', async () 
 test.each(['SIGKILL', 'SIGTERM'] as const)(
   'after %s nothing is left running once the program has been started anew',
   async (signal) => {
-    // A helper program that never gets to its connection can't notice that it is gone.
+    // A helper program that never gets to its connection can't notice that it is gone, nor can a browser that hangs.
     const env = { TOLVANE_HELPER_STAND_IN: resolve('stand-ins/helper-program.ts'), TOLVANE_HELPER_DELAY: '60000' }
     program = await Program.start({ env })
-    const { child, browser, data, exited } = program
+    const { child, data, exited } = program
+    const running = (): { pid: number; mark: string }[] =>
+      JSON.parse(readFileSync(join(data, 'halvorn', 'running-programs.json'), 'utf8'))
     await send('APP_PROCESS_COMMUNICATION', { appHashId: 'h', type: 'OPEN', payload: { appName: 'EXAMPLE' } })
-    const noted = join(data, 'halvorn', 'running-programs.json')
-    await until(() => existsSync(noted), 'the helper program')
-    const [helper] = JSON.parse(readFileSync(noted, 'utf8'))
+    await until(() => running().some(({ mark }) => mark.includes('helper-program')), 'the helper program')
+    const left = running()
+    process.kill(left.find(({ mark }) => mark.endsWith('browser'))!.pid, 'SIGSTOP')
     child.kill(signal)
     await exited
-    await until(() => !browser.connected, 'the end of the browser')
     program = await Program.start({ data })
-    await until(() => !isRunning(helper.pid), 'the end of the helper program')
+    await until(() => !left.some(({ pid }) => isRunning(pid)), 'the end of all programs of the first run')
   },
 )
 

@@ -32,7 +32,6 @@ export async function run(browser: Browser, switches: StartSwitches) {
   const { init, onReady, onSecondStart } = await import('./init')
   init(switches)
   const shell = await opening
-  app.useShellEnd(() => shell.end())
   void shell.engine().then((name) => __log.info(`web engine:${name}`))
   void onReady()
   return {
@@ -67,7 +66,7 @@ function openStore() {
 
 /** There is no code when the browser was killed. */
 async function endWithBrowser(code: number | null) {
-  if (code === 0) return app.windowsAllClosed()
+  if (code === 0 || app.isEnding) return app.windowsAllClosed()
   __log.error(`The browser has ended with code ${code}`)
   console.error('The browser that shows the windows of Tolvane has ended unexpectedly.')
   if (!hasDisplay()) return app.stop(1)

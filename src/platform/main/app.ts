@@ -1,7 +1,7 @@
 /** The application as a whole: how it is activated, asked to quit, and ended. */
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
-import { killStartedPrograms } from './commands'
+import { endStartedPrograms } from './commands'
 import { allWindows, type CloseRequest } from './windows'
 
 interface AppEvents {
@@ -24,12 +24,6 @@ class App extends EventEmitter<AppEvents> {
   private isQuitting = false
   private startsAgain = false
   private readonly lastWrites: (() => Promise<unknown>)[] = []
-  private endShell = () => {}
-
-  /** The shell says how it is ended. */
-  useShellEnd(end: () => void) {
-    this.endShell = end
-  }
 
   /** Work that is still done when the program ends, such as writing the last log lines. */
   beforeEnd(write: () => unknown, limit = LAST_WRITE_MS) {
@@ -87,9 +81,7 @@ class App extends EventEmitter<AppEvents> {
   }
 
   private async leave(code: number): Promise<never> {
-    this.endShell()
-    killStartedPrograms()
-    await Promise.allSettled(this.lastWrites.map(async (write) => write()))
+    await Promise.allSettled([endStartedPrograms(), ...this.lastWrites.map(async (write) => write())])
     if (this.startsAgain) {
       const [program, ...args] = process.argv
       spawn(program!, [...process.execArgv, ...args], { detached: true, stdio: 'ignore' }).unref()

@@ -50,12 +50,20 @@ function read(output: Buffer, { encoding = 'utf8' }: RunOptions): string {
   return new TextDecoder(encoding).decode(output)
 }
 
-/** The programs that live no longer than this one. */
-const running = new Set<ChildProcess>()
-let tellChange = (_running: ReadonlySet<ChildProcess>) => {}
+/** A program that lives no longer than this one. */
+interface StartedProgram {
+  /** Stands in its command line: the numbers of processes are given to others later. */
+  mark: string
+  end(): unknown
+}
 
+const running = new Map<ChildProcess, StartedProgram>()
+let tellChange = (_running: typeof running) => {}
+
+/** The listener is told at once what runs already. */
 export function onProgramsChanged(listener: typeof tellChange) {
   tellChange = listener
+  tellChange(running)
 }
 
 /**
@@ -75,18 +83,20 @@ export function startProgram(program: string, args: string[] = [], options: Spaw
 }
 
 /** Ends this program's child with it, if necessary by the next start. */
-export function endWithThisProgram(child: ChildProcess) {
+export function endWithThisProgram(child: ChildProcess, options: Partial<StartedProgram> = {}) {
   if (!child.pid) return
-  running.add(child)
+  const [program = '', script = ''] = child.spawnargs
+  const mark = program === process.execPath ? script : program
+  running.set(child, { mark, end: () => child.kill('SIGKILL'), ...options })
   tellChange(running)
   child.on('exit', () => {
     if (running.delete(child)) tellChange(running)
   })
 }
 
-/** Ends every program that was started to live no longer than this one. */
-export function killStartedPrograms() {
-  for (const child of running) child.kill('SIGKILL')
+/** Ends every program that was started to live no longer than this one, and waits for those that end in order. */
+export async function endStartedPrograms() {
+  await Promise.all([...running.values()].map(({ end }) => end()))
   running.clear()
   tellChange(running)
 }

@@ -1,27 +1,25 @@
 /** Ends the programs that a killed run had started to live no longer than itself. */
+import { setTimeout as wait } from 'node:timers/promises'
 import { onProgramsChanged, runCommand } from './commands'
 import { openRunNote } from './run-note'
 
-/** A running program, and the path by which its command line is known again: numbers are given to others later. */
-interface StartedProgram {
+/** Most notice by themselves that this program is gone, and end in order. */
+const GRACE_MS = 1000
+
+interface LeftProgram {
   pid: number
-  path: string
+  mark: string
 }
 
 /** Called once, before any program is started. */
 export async function endLeftPrograms() {
-  const { left, write } = openRunNote<StartedProgram>('running-programs')
-  onProgramsChanged((running) => {
-    const programs = [...running].map(({ pid = 0, spawnargs: [program = '', script = ''] }) => ({
-      pid,
-      path: program === process.execPath ? script : program,
-    }))
-    write(programs)
-  })
-  for (const { pid, path } of left) {
+  const { left, write } = openRunNote<LeftProgram>('running-programs')
+  onProgramsChanged((running) => write([...running].map(([{ pid = 0 }, { mark }]) => ({ pid, mark }))))
+  if (left.length) await wait(GRACE_MS)
+  for (const { pid, mark } of left) {
     const commandLine = await commandLineOf(pid).catch(() => '')
-    if (!path || !commandLine.includes(path)) continue
-    __log.info(`${path} was left by an earlier run and is ended`)
+    if (!mark || !commandLine.includes(mark)) continue
+    __log.info(`${commandLine.trim()} was left by an earlier run and is ended`)
     process.kill(pid, 'SIGKILL')
   }
 }

@@ -95,9 +95,14 @@ const PAUSE_MS = 50
 
 /** True when the running instance has taken the arguments; false when there is none any more. */
 async function handOver(address: string, keyFile: string, args: string[]): Promise<boolean> {
-  for (let waited = 0; waited < PATIENCE_MS; waited += PAUSE_MS) {
-    const answer = await new Promise<Answer | 'nobody'>((resolve) => {
+  const deadline = Date.now() + PATIENCE_MS
+  while (Date.now() < deadline) {
+    const answer = await new Promise<Answer | 'nobody' | 'silence'>((resolve) => {
       const socket = connect(address, () => socket.write(`${JSON.stringify({ key: readKey(keyFile), args })}\n`))
+      socket.setTimeout(deadline - Date.now(), () => {
+        resolve('silence')
+        socket.destroy()
+      })
       socket.on('data', (data) => resolve(String(data) as Answer))
       socket.on('error', () => resolve('nobody'))
       socket.on('close', () => resolve('nobody'))

@@ -16,11 +16,13 @@ export interface TemporaryPath {
 const inUse = new Map<string, TemporaryPath>()
 let noteUse = (_paths: string[]) => {}
 
-export function temporaryPath(folder: string): TemporaryPath {
+/** `stopUse` ends what would go on writing there. */
+export function temporaryPath(folder: string, stopUse: () => Promise<unknown> = async () => {}): TemporaryPath {
   const path = join(folder, `.${randomUUID()}.part`)
   const temporary = {
     path,
     async remove() {
+      await stopUse()
       await removeAll(path)
       inUse.delete(path)
       noteUse([...inUse.keys()])

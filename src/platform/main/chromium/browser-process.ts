@@ -1,9 +1,11 @@
 /** Starts the browser that shows the windows, with a pipe to it. It ends by itself when this process ends. */
 import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
 import { readlinkSync, unlinkSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { endWithThisProgram } from '../commands'
 import { dumpFolder } from '../crash-dumps'
 import { hasDisplay } from '../facts'
 import { DevtoolsPipe } from './devtools-pipe'
@@ -49,6 +51,8 @@ const FLAGS = [
   '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter',
 ]
 
+const END_LIMIT_MS = 2000
+
 export function startBrowser(options: BrowserOptions): Browser {
   const { profileFolder, firstPage, width, height, switches, isHidden } = options
   const program = findBrowser()
@@ -64,7 +68,19 @@ export function startBrowser(options: BrowserOptions): Browser {
     env: { ...process.env, BREAKPAD_DUMP_LOCATION: dumpFolder() },
   })
   const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  return { child, pipe, isHeadless, options }
+  const browser = { child, pipe, isHeadless, options }
+  endWithThisProgram(child, { mark: profileFolder, end: () => endBrowser(browser) })
+  return browser
+}
+
+/** Has a browser store what it keeps in memory, and end. One that has stopped working is ended by force. */
+export async function endBrowser({ child, pipe }: Browser) {
+  if (child.exitCode !== null || child.signalCode !== null) return
+  const ended = once(child, 'exit').catch(() => {})
+  pipe.browser.send('Browser.close').catch(() => {})
+  const limit = setTimeout(() => child.kill('SIGKILL'), END_LIMIT_MS)
+  await ended
+  clearTimeout(limit)
 }
 
 /**

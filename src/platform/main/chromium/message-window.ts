@@ -1,9 +1,8 @@
 /** Asks the user something in a small window of its own, which looks the same on every system. */
-import { once } from 'node:events'
 import messagePage from '../../../../static/html/message.html?raw'
 import type { MessageOptions } from '../dialogs'
 import { displays } from '../displays'
-import { startBrowser, type BrowserOptions } from './browser-process'
+import { endBrowser, startBrowser, type BrowserOptions } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 import { firstTarget } from './first-target'
 
@@ -30,7 +29,7 @@ export async function askInNewBrowser(former: BrowserOptions, options: MessageOp
     return await askInWindow(session, options)
   } finally {
     // A new start of the program finds the profile free.
-    if (browser.child.exitCode === null && browser.child.kill()) await once(browser.child, 'exit')
+    await endBrowser(browser)
   }
 }
 

@@ -2,16 +2,14 @@
  * Lays out one document in a browser process of its own. The one that shows the program's windows can print only what
  * it shows, and a document that is too much for its process takes nothing with it here.
  */
-import { once } from 'node:events'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { appPaths } from '../app-paths'
-import { endWithThisProgram } from '../commands'
 import { localFile, readToShow } from '../local-files'
 import { temporaryPath } from '../temporary-paths'
 import type { Bounds } from '../windows'
-import { startBrowser, type Browser } from './browser-process'
+import { endBrowser, startBrowser, type Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 
 const SIZE = { width: 800, height: 1000 }
@@ -20,12 +18,8 @@ const LOAD_LIMIT_MS = 15_000
 
 /** What the document offers is described where it is asked for, in `platform/main/offscreen-document.ts`. */
 export async function layOut(html: string) {
-  const { path: folder, remove } = temporaryPath(appPaths.userData)
   let browser: Browser | undefined
-  const close = async () => {
-    if (browser?.child.exitCode === null && browser.child.kill()) await once(browser.child, 'exit')
-    await remove()
-  }
+  const { path: folder, remove: close } = temporaryPath(appPaths.userData, async () => browser && endBrowser(browser))
   try {
     await mkdir(folder, { recursive: true })
     const file = join(folder, 'document.html')
@@ -38,7 +32,6 @@ export async function layOut(html: string) {
       switches: [],
       isHidden: true,
     })
-    endWithThisProgram(browser.child)
     const session = await pageSession(browser)
     await load(session, pathToFileURL(file).href)
     return { ...operations(session), close }

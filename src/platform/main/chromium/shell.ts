@@ -19,8 +19,6 @@ export interface ShellOptions {
 export interface Shell {
   /** Name and version of what shows the pages. */
   engine(): Promise<string>
-  /** Ends the browser with all windows. */
-  end(): void
 }
 
 export async function openShell(browser: Browser, options: ShellOptions): Promise<Shell> {
@@ -121,9 +119,6 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   useWindowMaker({ open: create, all: () => [...windows.values()] })
   return {
     engine: async () => (await browser.pipe.browser.send('Browser.getVersion')).product,
-    end() {
-      browser.pipe.browser.send('Browser.close').catch(() => {})
-    },
   }
 }
 
