@@ -93,7 +93,7 @@ test('a locked phone, or an attempt under way, keeps the cable from connecting',
 test.each<[unknown, object]>([
   [new Error('VERSION_CATCH_ERROR'), { pageName: 'connectFailed', failedCode: 'VC' }],
   [new ErrorX('SF', 'forward failed'), { pageName: 'connectFailed', failedCode: 'SF' }],
-  [new Error('USER_CACEL_AUTH'), { pageName: 'connectFailed', failedCode: '' }],
+  [new Error('USER_CACEL_AUTH'), { failedCode: '', failedReason: 'The other party canceled the connection' }],
   [new Error('NEED_UNLOCK'), { pageName: 'connecting' }],
   [new Error('Not found; no such package'), { pageName: 'connecting' }],
 ])('shows what a bring-up failed of, unless it has been told: %s', async (failure, page) => {

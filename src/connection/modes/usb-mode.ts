@@ -5,7 +5,7 @@
 import { isWeb } from '@/base/common/build'
 import { NOTIFICATION_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
-import { t } from '@/base/texts'
+import { t, type TextKey } from '@/base/texts'
 import { deepCopy } from '@/base/deep-copy'
 import { invoke, lookUp, on, send } from '@/platform/channels'
 import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
@@ -38,7 +38,10 @@ const THIS_COMPUTER = '127.0.0.1'
 /** The main process has told the user already, by a page of its own. */
 const TOLD = new Set(['PHONE_NEED_TO_AUTHORIZE', 'NEED_UPDATE', 'NEED_UNLOCK'])
 const isTold = (message: string) => TOLD.has(message) || message.startsWith('Not found;')
-const WITHOUT_REASON = new Set(['NO_BROLANE', 'USER_CACEL_AUTH'])
+const REASONS: Partial<Record<string, TextKey>> = {
+  NO_BROLANE: 'home.shou-ji-duan-tuo-lan-wei-an-zhuang',
+  USER_CACEL_AUTH: 'home.dui-fang-yi-qu-xiao-lian-jie',
+}
 
 type Type = DeviceType.PHONE | DeviceType.PAD
 const typeOf = ({ type }: AdbDeviceEntry): Type => (type === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE)
@@ -268,11 +271,16 @@ function showBringUpFailure(failure: unknown, record: ReadyRecord, isSilent: boo
   log('usb_connect_device', `bring-up failed: ${message}`)
   reportFailure(record, record)
   if (!isTold(message)) {
-    const known = message === 'VERSION_CATCH_ERROR' ? ConnectionErrorCode.versionFailed : code
-    const reason = known && !WITHOUT_REASON.has(message) ? new ErrorX(known, message) : ''
-    void ConnectionModal.show_phone_conncect_failed({ deviceType: record.deviceType }, record, reason, isSilent)
+    void ConnectionModal.show_phone_conncect_failed({ deviceType: record.deviceType }, record, reason(), isSilent)
   }
   ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
+
+  function reason() {
+    const text = REASONS[message]
+    if (text) return t(text)
+    const known = message === 'VERSION_CATCH_ERROR' ? ConnectionErrorCode.versionFailed : code
+    return known ? new ErrorX(known, message) : ''
+  }
 }
 
 /** The connect service has a prompt of its own, for when this program doesn't run. */
