@@ -91,13 +91,30 @@ test('a failure names its reason, is tried again, and leads to the QR code, whic
   await isConnected()
 })
 
-test('a locked phone at the cable is connected as soon as it is unlocked', async () => {
+test('the way to the search leads past what the computer lacks for it', async () => {
+  world = await startAmongStandIns()
+  const { adapters } = world.service
+  Object.assign(adapters, { ble_enable: false, wlan_enable: false })
+  await world.click('Connect via search')
+  await title('Turn on Bluetooth on your computer')
+  adapters.ble_enable = true
+  await title('Turn on Wi-Fi on your computer')
+  await world.click('Turn on now')
+  await tab('Connect via search')
+  expect(adapters.wlan_enable).toBe(true)
+})
+
+test('a phone at the cable is connected once its user has allowed that and unlocked it', async () => {
   adb = await startAdbServer()
   vi.stubEnv('ANDROID_ADB_SERVER_PORT', String(adb.port))
   world = await startAmongStandIns()
   const phone = await world.bringPhone()
-  phone.behaviour.screenLocked = true
+  phone.behaviour.versionAnswer = '0009'
   await phone.plugIn(adb.port)
+  await title('Authorization required')
+  phone.behaviour.versionAnswer = '0000'
+  phone.behaviour.screenLocked = true
+  await world.click('Reconnect')
   await title('Connect to the Phone via USB')
   await world.click('Connect', '.connection-dialog')
   await world.page.locator('.unlock--shakes').wait()

@@ -6,6 +6,7 @@ const later = (load: Parameters<typeof defineAsyncComponent>[0]): Component => d
 
 const attemptFailed = later(() => import('./attempt/ConnectFailed.vue'))
 const bluetoothGuide = later(() => import('./network/BleOpenGuide.vue'))
+const needConsent = later(() => import('./notices/NeedConsent.vue'))
 const phoneScan = later(() => import('../scan/PhoneScan.vue'))
 const updateResult = later(() => import('./notices/UpdateResult.vue'))
 
@@ -37,10 +38,10 @@ export const pages: Partial<Record<PageName, Component>> = {
   phoneOpenSuiteGuide: later(() => import('./SuiteGuide.vue')),
 
   // What keeps a device from being connected.
-  phoneNeedToAuthorize: later(() => import('./notices/NeedAuthorize.vue')),
+  phoneNeedToAuthorize: needConsent,
   needUnlockScreen: later(() => import('./notices/NeedUnlock.vue')),
   updateNotice: later(() => import('./notices/UpdateNotice.vue')),
-  firstConnect: later(() => import('./notices/FirstConnect.vue')),
+  firstConnect: needConsent,
   updateSuccess: updateResult,
   updateFailed: updateResult,
   phoneBusy: later(() => import('./PhoneOffline.vue')),
