@@ -167,7 +167,7 @@ export class WebsocketManager {
     const { mobileDevice, mobileDeviceIp, token, port = ConnectionConstants.connectionServerPort } = options
     this.connectProcessId = runningProcessId()
     this.init(mobileDeviceIp, token, port)
-    const { deviceName, quorAccount, passive, passiveExtraData, connectType = 'pc' } = options
+    const { deviceName, quorAccount = '', passive = false, passiveExtraData = {}, connectType = 'pc' } = options
     logAttempt(`deviceName: ${deviceName}, quorAccount: ${quorAccount}, passive: ${passive}, port: ${port} `)
     logAttempt(`connectType: ${connectType}, passiveExtraData: ${JSON.stringify(passiveExtraData)}`)
     logAttempt(`baseUrl: ${this.baseUrl}, wsUrl: ${this.wsUrl}`)
