@@ -48,7 +48,8 @@ test('the list of devices that wait for USB holds each once, until it goes', () 
   const { PUSH_USB_PRE_CONNECT_LIST_EVENT: push, REMOVE_USB_PRE_CONNECT_LIST_EVENT: remove } =
     USB_CONNECT_SUBSCRIBE_EVENT
   const ids = () => ConnectionStore.getUsbPreConnectDevicesList().map(({ id, model }) => id + (model ?? ''))
-  for (const device of [{ id: 'usb#1' }, { id: '2' }, { id: 'usb#1', model: ' new' }]) tellPage(push, device)
+  for (const device of [{ id: 'usb#1' }, { id: '2' }, { id: 'usb#1', model: ' new' }, { id: '' }])
+    tellPage(push, device)
   expect(ids()).toEqual(['2', 'usb#1 new'])
   ignoreRemoveMessage()
   tellPage(remove, { id: '1' })

@@ -76,7 +76,9 @@ function tellConnected() {
 }
 
 function addWaiting(device: UsbPreConnectDevice) {
-  const others = ConnectionStore.getUsbPreConnectDevicesList().filter(({ id }) => id && id !== device.id)
+  // It could never be taken out again, and whoever looks devices up by their ids would fail over it.
+  if (!device.id) return log('a device without an id')
+  const others = ConnectionStore.getUsbPreConnectDevicesList().filter(({ id }) => id !== device.id)
   ConnectionStore.setUsbPreConnectDevicesList([...others, device])
 }
 
