@@ -27,3 +27,14 @@ test('a lower screen makes the page smaller, a higher one larger again, and the 
   await until(async () => (await zoom()) === '1', 'the larger page')
   expect(await page.evaluate('[screenX, screenY]')).toEqual([60, 40])
 })
+
+test('the page hears that the user has come back from the lock screen', async () => {
+  program = await Program.start()
+  const session = await program.page.createCDPSession()
+  const lockAndUnlock = async () => {
+    for (const isScreenUnlocked of [false, true])
+      await session.send('Emulation.setIdleOverride', { isUserActive: true, isScreenUnlocked })
+    return program.log().includes('unlock-screen isVisible: true')
+  }
+  await until(lockAndUnlock, 'the word to the page')
+})

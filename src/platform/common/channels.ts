@@ -17,8 +17,6 @@ export interface ToPage {}
 /** Questions that a page asks the main process and has answered at once. For a question now and then: each takes some 3 ms. */
 export interface Lookups {}
 
-type Fn = (...args: never[]) => unknown
 export type Args<F> = F extends (...args: infer A) => unknown ? A : never
 export type Answer<F> = F extends (...args: never[]) => infer R ? Awaited<R> : never
 export type Listener<F> = (...args: Args<F>) => void
-export type ChannelTable = Record<string, Fn>

@@ -12,7 +12,6 @@ interface AppEvents {
   /** The program ends. What must end with it is told now; nobody waits for more. */
   'will-quit': []
   quit: []
-  'second-start': [args: string[]]
 }
 
 /** How long a last write, such as that of the logs, may take before the program ends without it. */

@@ -3,7 +3,7 @@ import { useCookieReader } from '../cookies'
 import { useMessageWindow } from '../dialogs'
 import { displays } from '../displays'
 import { shown } from '../shown'
-import { useWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
+import { OWN_ORIGIN, useWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
 import { firstTarget, type Target } from './first-target'
 import { askInNewBrowser, askInWindow, MESSAGE_SIZE } from './message-window'
@@ -58,6 +58,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   // The browser's first window waits for the program's first one.
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
   browser.child.on('exit', end)
+  allowLockReports(browser)
   await askAboutScreen(first)
   const awaited = new Map<string, (target: Target) => void>()
 
@@ -120,6 +121,12 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   return {
     engine: async () => (await browser.pipe.browser.send('Browser.getVersion')).product,
   }
+}
+
+/** The browser tells pages about the lock screen only when the user has allowed it; the program's own needn't ask. */
+function allowLockReports({ pipe }: Browser) {
+  const permission = { name: 'idle-detection' }
+  pipe.browser.send('Browser.setPermission', { origin: OWN_ORIGIN, permission, setting: 'granted' }).catch(() => {})
 }
 
 const SCREEN_QUESTION =

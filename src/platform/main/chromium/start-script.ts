@@ -24,10 +24,12 @@ export interface StartArguments {
 
 /** What a page reports of itself, beside the messages of its channels. */
 export interface WindowReport {
-  report: 'focus' | 'blur' | 'layout' | 'frame' | 'screen' | 'shortcut'
+  report: 'focus' | 'blur' | 'layout' | 'frame' | 'screen' | 'lock' | 'shortcut'
   /** What the browser's own frame takes of the window. */
   frame?: { width: number; height: number }
   screen?: { x: number; y: number; width: number; height: number; scale: number }
+  /** Whether the system's lock screen is shown. */
+  isLocked?: boolean
   /** As the application's menu writes it. */
   shortcut?: string
 }
@@ -83,6 +85,14 @@ function installLink({ metaData, origin, post, receive, askPath }: StartArgument
     const now = `${page.screenX},${page.screenY}`
     if (now !== place) tell('layout')
     place = now
+  })
+
+  page.addEventListener('load', () => {
+    const idle = new page.IdleDetector()
+    const tellLock = () => toMain(JSON.stringify({ report: 'lock', isLocked: idle.screenState === 'locked' }))
+    idle.addEventListener('change', tellLock)
+    // It also notices when the user is away, and takes no shorter time for that.
+    idle.start({ threshold: 60_000 }).catch(() => {})
   })
 
   page.addEventListener('DOMContentLoaded', () => {

@@ -1,5 +1,6 @@
 /** One window. Its state is known at once and kept here; what the browser must do for it follows in order. */
 import { EventEmitter } from 'node:events'
+import { power } from '../power'
 import { pressShortcut } from '../shown'
 import {
   type AppWindow,
@@ -137,8 +138,9 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   }
 
   /** The user did something to the window: asks the browser what, and tells the listeners. */
-  private async takeReport({ report, screen, frame, shortcut }: WindowReport) {
+  private async takeReport({ report, screen, isLocked, frame, shortcut }: WindowReport) {
     if (screen) return this.context.onScreen(screen)
+    if (isLocked !== undefined) return power.reportLock(isLocked)
     if (shortcut) return pressShortcut(shortcut)
     if (frame) return this.fitFrame(frame)
     if (report === 'focus' || report === 'blur') {
