@@ -1,6 +1,8 @@
 /** A later start of the program ended at once and left its arguments: a clicked notification, or a phone to connect. */
 import { APP_MESSAGE_ENUM, NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
+import { app } from '@/platform/main/app'
+import { isMac } from '@/platform/main/facts'
 import { openMainWindow } from '../globals'
 import { readSecondStart } from './command-line'
 import { doConnectionRequest, noteConnectionRequest } from './connection-request'
@@ -30,5 +32,7 @@ export function onSecondStart(args: string[]) {
   if (window.isMinimized()) window.restore()
   if (!window.isVisible()) window.show()
   window.focus()
+  // There, opening a program that runs means the same as clicking it in the Dock.
+  if (isMac()) app.emit('activate')
   doConnectionRequest(false)
 }

@@ -17,7 +17,7 @@ export enum CloseMode {
   QUIT = '1',
 }
 
-export function onCloseMainWindow(window: AppWindow, onClosed: () => void) {
+export function onCloseMainWindow(window: AppWindow) {
   // A window that leaves full screen can only be hidden once it has left it.
   let hidesAfterFullScreen = false
   window.on('leave-full-screen', () => {
@@ -51,7 +51,6 @@ export function onCloseMainWindow(window: AppWindow, onClosed: () => void) {
       sendMsgToRender(APP_MESSAGE_ENUM.APP_EXIT_MESSAGE)
       if (globalThis.__quitFlag) {
         closeOtherWindows(window)
-        onClosed()
         return
       }
       __log.info('[window close] quitflag check')
@@ -75,8 +74,13 @@ function hideToDock(window: AppWindow) {
 
 function closeOtherWindows(mainWindow: AppWindow) {
   __log.info('[window close] closewindow')
-  for (const [name, window] of globalThis.__windows) if (name !== MAIN_WINDOW && window !== mainWindow) window.close()
-  closeNotificationWindows()
+  try {
+    for (const [name, window] of globalThis.__windows) if (name !== MAIN_WINDOW && window !== mainWindow) window.close()
+    closeNotificationWindows()
+  } catch (error) {
+    __log.error(`closeWindow error:${error}`)
+    app.quit()
+  }
   __log.info('[window close] closewindow complete')
 }
 

@@ -26,23 +26,17 @@ const FOCUS_SETTLE_MS = 100
 const FULL_SCREEN_SETTLE_MS = 100
 const SERVICES_START_MS = 10_000
 
-let mainWindow: AppWindow | undefined
-
-/** The main window, until it is closed for good. */
-export const currentMainWindow = () => mainWindow
-
 /** True on macOS while the first start after an upgrade waits for the local services. */
 let isUpgradeLaunch = false
 
 export async function createWindow() {
   __log.info('mainWindow - createWindow')
   const window = createWindowsAccordSystem()
-  mainWindow = window
   Object.assign(__launchTimeLog, { loadHTML: Date.now(), loadTransitionUI: Date.now() })
   Storage.removeItem('subWinPosition')
   attachLoadingToWindowV2(window)
   __log.info('mainWindow - createWindow attachLoadingToWindowV2')
-  onCloseMainWindow(window, () => (mainWindow = undefined))
+  onCloseMainWindow(window)
   globalThis.__mainWindow = window
   globalThis.__windows.set(MAIN_WINDOW, window)
 
