@@ -1,5 +1,6 @@
 /** Tells users who came by an update of the program from new ones. Each flag, once stored, ends its question. */
 import { commonLog } from './common/log'
+import { cameByUpdate } from './common/own-update'
 import { Storage } from './common/storage'
 import { programFacts } from './program'
 
@@ -14,12 +15,12 @@ export const isv2flagFn = () => loggedQuestion('isv2flag')
 export const isv18flagFn = () => loggedQuestion('isv18flag')
 
 function loggedQuestion(flag: Flag): boolean {
-  commonLog(`upgradeDir:${cameByUpdate()} and ${flag}:${JSON.stringify(Storage.getItem(flag))}`)
+  commonLog(`upgradeDir:${isUpdated()} and ${flag}:${JSON.stringify(Storage.getItem(flag))}`)
   return cameByUpdateWithout(flag)
 }
 
 function cameByUpdateWithout(flag: Flag): boolean {
-  if (!Storage.getItem<{ value?: boolean }>(flag)?.value && cameByUpdate()) return true
+  if (!Storage.getItem<{ value?: boolean }>(flag)?.value && isUpdated()) return true
   setFlag(flag)
   return false
 }
@@ -28,7 +29,4 @@ function setFlag(flag: Flag) {
   Storage.setItem(flag, { value: true })
 }
 
-function cameByUpdate(): boolean {
-  if (programFacts().platform === 'darwin') return Storage.has('updateRelaunchflags')
-  return Storage.getItem<{ updateDir?: string }>('updateDir')?.updateDir !== undefined
-}
+const isUpdated = () => cameByUpdate(programFacts().platform === 'darwin')

@@ -7,6 +7,7 @@ import { answerCommand } from '@/platform/main/recorded-commands'
 import { fakeLogByWeb } from '../common/log'
 import { memoryBackend, Storage, useStorageBackend } from '../common/storage'
 import { getDeviceId } from './device-id'
+import { isv3flagFn } from './first-mirroring'
 import { getIniData } from './first-language'
 import { parseIni, writeIniValue, readIni } from './ini-file'
 import { getCountryCodeByOsLocaleSet } from './region'
@@ -70,6 +71,15 @@ test.each([
 test('without a country and without the mirroring program nothing is stored', async () => {
   expect(await getCountryCodeByOsLocaleSet()).toBe('CN')
   expect(stored('countryCode', 'serverRoomLabel')).toEqual([undefined, undefined])
+})
+
+test('the mirroring program is told once that this one was updated', () => {
+  const told = [undefined, { updateDir: '' }].map((record) => {
+    Storage.setItem('updateDir', record)
+    return isv3flagFn()
+  })
+  Storage.setItem('isv3flagFn', { value: false })
+  expect([...told, isv3flagFn()]).toEqual([false, true, false])
 })
 
 test('the device id is made once, and an older one is kept beside it', () => {
