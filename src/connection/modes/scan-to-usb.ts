@@ -4,6 +4,7 @@
  */
 import { settings } from '@/base/common/settings'
 import { deepCopy } from '@/base/deep-copy'
+import { t } from '@/base/texts'
 import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
@@ -98,7 +99,7 @@ export class ScanToUSB {
       log('ReConnectByScanInfo', errorText(error))
       // Through a cable that was out for a moment only the phone comes back all the same.
       if (!lookUp('deviceManager/isAttached', left.adb_serial_id ?? '')) {
-        surroundings.showErrorToast('切换失败，请重新连接')
+        surroundings.showErrorToast(t('home.switch-failed-connect-again'))
       }
       return false
     }

@@ -29,7 +29,12 @@ test('devices that have left the account go together, each named once', () => {
   logoutDisconnectNotify.executeDisconnect()
 
   expect(notice.mock.calls).toEqual([
-    [{ title: '电脑与手机、平板已断开连接', reason: "电脑和“Ann's ver...”、“Pad”未登录同一账号，导致连接断开。" }],
+    [
+      {
+        title: 'Disconnected from Phone, Tablet',
+        reason: expect.stringContaining("“Ann's ver...”, “Pad” and this computer aren't signed in"),
+      },
+    ],
   ])
   for (const gone of [phone, pad]) expect(vi.mocked(gone.closeConnection).mock.calls).toEqual([[true]])
   for (const left of [stays, otherWay]) expect(left.closeConnection).not.toHaveBeenCalled()
@@ -38,5 +43,5 @@ test('devices that have left the account go together, each named once', () => {
 test('a device without a name has its marks all the same', () => {
   logoutDisconnectNotify.addConnectedDevice(device(DeviceType.PHONE, undefined, '1'))
   logoutDisconnectNotify.executeDisconnect()
-  expect(notice.mock.calls[0]![0].reason).toBe('电脑和“”未登录同一账号，导致连接断开。')
+  expect(notice.mock.calls[0]![0].reason).toContain('“” and this computer')
 })

@@ -2,8 +2,9 @@
  * `logoutDisconnectNotify`: ends the connections of devices that were connected because they used this computer's
  * account, and no longer do. They go together, with one notice that names them all.
  */
+import { locale, t } from '@/base/texts'
 import type { FoundDevice } from '@/protocol/common/device-record'
-import { DeviceTypeName } from '@/protocol/common/vocabulary'
+import { deviceWord } from '../failure-prompts'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../mobile-device'
 
@@ -48,25 +49,21 @@ export const logoutDisconnectNotify = {
       mobileDevice.closeConnection(true)
     }
     first.showDisconnectNotify({
-      title: `电脑与${typesOf(gone)}已断开连接`,
-      reason: `电脑和${namesOf(gone)}未登录同一账号，导致连接断开。`,
+      title: t('home.dian-nao-yu-phone-shou-ji-ping-ban-yi-duan-kai-lian-jie', typesOf(gone)),
+      reason: t('home.disconnected-by-account', namesOf(gone)),
     })
   },
 }
 
-const typesOf = (devices: MobileDevice[]) =>
-  devices
-    .map(({ device }) => device.deviceType && DeviceTypeName[device.deviceType])
-    .filter((word) => word)
-    .join('、')
+const listed = (words: string[]) =>
+  new Intl.ListFormat(locale.value.replace('_', '-'), { style: 'narrow' }).format(words)
+
+const typesOf = (devices: MobileDevice[]) => listed(devices.map(({ device }) => deviceWord(device.deviceType)))
 
 function namesOf(devices: MobileDevice[]): string {
   const names = devices.map(({ device }) => {
     const name = device.mobileDeviceName?.trim() ?? ''
     return name.length > MAX_NAME ? `${name.slice(0, MAX_NAME)}...` : name
   })
-  return names
-    .filter((name, at) => name || at === 0)
-    .map((name) => `“${name}”`)
-    .join('、')
+  return listed(names.filter((name, at) => name || at === 0).map((name) => `“${name}”`))
 }

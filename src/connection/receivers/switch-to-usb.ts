@@ -3,6 +3,7 @@
  * silently, and the program that mirrors the phone stays and is told the new way.
  */
 import { deepCopy } from '@/base/deep-copy'
+import { t } from '@/base/texts'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
@@ -41,7 +42,7 @@ export async function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbD
   const isThere = await switchOver(connected, entry, entry.ip || THIS_COMPUTER, () =>
     usb.usb_connect_to_phone(entry, connected, 1, true),
   )
-  if (!isThere) surroundings.showErrorToast('切换失败，请重新连接')
+  if (!isThere) surroundings.showErrorToast(t('home.switch-failed-connect-again'))
 }
 
 /** False when the phone has left the network and does not come by cable. */

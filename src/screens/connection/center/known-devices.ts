@@ -1,8 +1,9 @@
 /** The phone and the tablet that the user knows: the connected ones, else those of last time, else none in particular. */
 import { computed, type ComputedRef, type InjectionKey, type Ref } from 'vue'
 import { HistoryPhoneUtil } from '@/connection/device-history'
+import { deviceWord } from '@/connection/failure-prompts'
 import type { DeviceRecord } from '@/protocol/common/device-record'
-import { CONNECT_STATE, DeviceType, DeviceTypeName } from '@/protocol/common/vocabulary'
+import { CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
 /** What the container of the connection screens offers to the screens in it. */
@@ -28,5 +29,5 @@ function known(deviceType: DeviceType): DeviceRecord {
   const last = HistoryPhoneUtil.getLastConnectDevice(deviceType)
   return last?.mobileDeviceId
     ? { ...last, connectState }
-    : { mobileDeviceName: DeviceTypeName[deviceType], connectState, deviceType }
+    : { mobileDeviceName: deviceWord(deviceType), connectState, deviceType }
 }
