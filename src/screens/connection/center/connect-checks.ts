@@ -88,7 +88,8 @@ export function toDisconnectDevice({ mobileDeviceId, mobileDeviceName, deviceTyp
   sendTask({ eventId: EVENT.DISCONNECT_DEVICE_BTN_CLICK, params })
   const isBackupRunning = surroundings.getBackupStatus(deviceType) === BACKUP_DOING
   const warning = isBackupRunning ? t('home.disconnect-backup-tips', mobileDeviceName) : undefined
-  disconnectConfirm(() => MobileDeviceManager.getMobileDeviceById(mobileDeviceId)?.disconnect(false), warning)
+  const disconnect = () => MobileDeviceManager.getMobileDeviceById(mobileDeviceId)?.disconnect(false)
+  disconnectConfirm(disconnect, warning, mobileDeviceId)
 }
 
 /** Shows the QR code, for devices that the center doesn't list. */

@@ -10,11 +10,15 @@ import { surroundings } from '@/connection/surroundings'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
+import { ConnectConfirm } from '../parts/connect-confirm'
 
 export function useConnectionChanges() {
   const store = useCommonStore()
   const subscriptions = [
     eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, () => surroundings.sendPrivacyProtectState()),
+    eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, ({ mobileDeviceId = '' }) =>
+      ConnectConfirm.disconnectAutoClose(mobileDeviceId),
+    ),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, returnToNetwork),
   ]
   onScopeDispose(() => subscriptions.forEach((stop) => stop()))

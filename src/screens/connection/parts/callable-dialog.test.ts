@@ -63,9 +63,15 @@ test('Enter confirms where that is wanted, but on a button it is that button', a
   expect(enter(document.body)).toBe(false)
 })
 
-test('the dialog about a device that has gone closes by itself', async () => {
-  const call = ConnectConfirm.confirm('Disconnect?', undefined, { mobileDeviceId: 'T1' })
+test('the dialog about a device closes when that one has gone, and is answered when another has', async () => {
+  const ask = () => ConnectConfirm.confirm('Disconnect?', undefined, { mobileDeviceId: 'T1' })
+  const first = ask()
   await nextTick()
   ConnectConfirm.disconnectAutoClose('T1')
-  await expect(call).rejects.toBe('close')
+  await expect(first).rejects.toBe('close')
+  const second = ask()
+  await nextTick()
+  ConnectConfirm.disconnectAutoClose('T2')
+  await press('OK')
+  expect(await second).toBe('confirm')
 })

@@ -144,6 +144,5 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
   /** The device has gone: closes the dialog that was opened for it. */
   disconnectAutoClose(mobileDeviceId: string) {
     if (this.options.value.mobileDeviceId === mobileDeviceId) this.close()
-    this.#call = undefined
   }
 }

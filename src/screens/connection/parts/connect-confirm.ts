@@ -24,11 +24,9 @@ export const ConnectConfirm = Object.assign((wanted: Wanted | string, answer?: A
 })
 
 /** Asks whether the device is really to be disconnected. The callback runs only when it is. */
-export function disconnectConfirm(disconnect: Answer, message?: string | VNode) {
-  ConnectConfirm.confirm(t('home.ensure-disconnect-with-pc'), message, { enterConfirm: true }).then(
-    disconnect,
-    () => {},
-  )
+export function disconnectConfirm(disconnect: Answer, message?: string | VNode, mobileDeviceId?: string) {
+  const options = { enterConfirm: true, mobileDeviceId }
+  ConnectConfirm.confirm(t('home.ensure-disconnect-with-pc'), message, options).then(disconnect, () => {})
 }
 
 /** In the page's local storage: the user has been told where automatic connection is switched off. */
