@@ -16,7 +16,9 @@ export function PageCommonInfoMixin<Data extends object = object>() {
   const selectDeviceType = computed(() => pageCommonInfo.value.deviceType ?? missing('deviceType', DeviceType.PHONE))
   /** "Phone" or "Tablet", for the page's texts. */
   const device = computed(() => deviceWord(selectDeviceType.value))
-  return { pageData, pageCommonInfo, selectDeviceType, device }
+  /** For pictures, and for texts that come in two forms. */
+  const kind = computed(() => (selectDeviceType.value === DeviceType.PAD ? 'pad' : 'phone'))
+  return { pageData, pageCommonInfo, selectDeviceType, device, kind }
 }
 
 function missing<T>(name: string, standIn: T): T {
