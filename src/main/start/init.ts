@@ -1,5 +1,6 @@
 /** The start of the main process, once it knows that it is the only instance: what happens at once, and when ready. */
 import os from 'node:os'
+import { setImmediate } from 'node:timers/promises'
 import '@/base/common/app-channels'
 import { getDeviceId } from '@/base/main/device-id'
 import { getIniData } from '@/base/main/first-language'
@@ -100,6 +101,8 @@ export async function onReady() {
   reportPowerEvents()
   onWindowMounted()
   const opened = createWindow()
+  // The browser hears of the page first: to start helper programs takes a moment.
+  await setImmediate()
   startServices()
   shown.menu = getMenuTemplate()
   setTimeout(() => {

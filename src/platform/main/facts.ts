@@ -41,7 +41,7 @@ export const isWindows = () => facts.platform === 'win32'
 export const isMac = () => facts.platform === 'darwin'
 
 /** The user's language and country, such as "zh-CN". */
-export const systemLocale = () => new Intl.DateTimeFormat().resolvedOptions().locale
+export const systemLocale = () => navigator.language
 
 /** For tests: other facts until the returned function is called. */
 export function pretend(other: Partial<PlatformFacts>): () => void {

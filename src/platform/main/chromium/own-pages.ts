@@ -53,6 +53,8 @@ export interface OwnPagesOptions {
   sender: PageHandle
   /** Whether the frame shows one of the program's own pages at this moment. */
   isOwnFrame(frameId: string): boolean
+  /** A page may ask for its document while the browser still prepares for it. */
+  prepared(): Promise<unknown>
 }
 
 export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions): Promise<unknown> {
@@ -63,7 +65,8 @@ export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions
   return session.send('Fetch.enable', { patterns: HELD })
 }
 
-async function answer(session: DevtoolsSession, paused: Paused, { folder, sender, isOwnFrame }: OwnPagesOptions) {
+async function answer(session: DevtoolsSession, paused: Paused, options: OwnPagesOptions) {
+  const { folder, sender, isOwnFrame, prepared } = options
   const { requestId, request } = paused
   const reply = (responseCode: number, body: Uint8Array | string = '', type = 'text/plain', more: Header[] = []) =>
     session.send('Fetch.fulfillRequest', {
@@ -85,6 +88,7 @@ async function answer(session: DevtoolsSession, paused: Paused, { folder, sender
       return isOwnRequest(request) ? reply(200, lookUp(sender, request.postData ?? '')) : reply(403)
     const file = normalize(join(folder, path))
     const bytes = file.startsWith(folder + sep) ? await readFile(file).catch(() => undefined) : undefined
+    if (paused.resourceType === 'Document') await prepared()
     return bytes ? reply(200, bytes, typeOf(file)) : reply(404, `${path} is missing`)
   }
   return passOn(session, paused)

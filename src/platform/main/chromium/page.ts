@@ -43,6 +43,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private sleepingAt: string | undefined
   private isWoken = false
   private readonly ownContexts = new Map<number, string>()
+  /** Settles when the browser has done all that documents need before they come. */
+  private prepared: Promise<unknown> = Promise.resolve()
   private zoom = 1
   private isGone = false
   /** After the page's process has ended: settles when it has another one. */
@@ -96,21 +98,31 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       this.recovery = session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
       this.emit('gone', 'crashed')
     })
-    await Promise.all([
+    const steps = [
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: POST_BINDING }),
       session.send('Page.enable'),
       session.send('Inspector.enable'),
       // A browser without its language packs speaks English, whatever the system does. Windows may share one setting.
       session.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: startScript(this.options.metaData) }),
+      this.addStartScript(startScript(this.options.metaData)),
       serveOwnPages(session, {
         folder: this.options.pagesFolder,
         sender: this,
         isOwnFrame: (frame) => [...this.ownContexts.values()].includes(frame),
+        prepared: () => this.prepared,
       }),
-    ])
+    ]
+    this.prepared = Promise.allSettled([this.prepared, ...steps])
     this.applyZoom()
+    await Promise.all(steps)
+  }
+
+  /** Every later document runs it before its own scripts. Gives the name by which it can be removed. */
+  async addStartScript(source: string): Promise<string> {
+    const added = this.session!.send('Page.addScriptToEvaluateOnNewDocument', { source })
+    this.prepared = Promise.allSettled([this.prepared, added])
+    return (await added).identifier
   }
 
   private noteContext({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription) {
@@ -188,7 +200,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       sheet.replaceSync('${style}')
       document.adoptedStyleSheets.push(sheet)
     }`
-    this.session?.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
+    if (!this.session) return
+    this.addStartScript(source).catch(() => {})
     this.run(source)
   }
 

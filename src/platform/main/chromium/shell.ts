@@ -63,9 +63,11 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   const awaited = new Map<string, (target: Target) => void>()
 
   async function openTarget(window: ChromiumWindow) {
-    const target = first ?? (await popUp(`window-${window.id}`, window.options))
+    const target = first
     first = undefined
-    await attach(window, target)
+    if (!target) return attach(window, await popUp(`window-${window.id}`, window.options))
+    // The start's longest wait: the page is loaded while the browser still prepares it, which it does first.
+    attach(window, target).catch((error) => globalThis.__log?.error('The first window is not prepared: ', error))
   }
 
   // One after the other: the browser refuses a page's second window while the first is on its way.

@@ -76,7 +76,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   private system: SystemWindow | undefined
   private opening: Promise<void> | undefined
   private coverHtml: string | undefined
-  private coverScriptId = ''
+  private coverScript: Promise<string> | undefined
 
   constructor(
     readonly id: number,
@@ -101,6 +101,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.page.setZoom(zoom)
   }
 
+  /** Tells the browser at once all that the window's first document needs, and settles when that is done. */
   async attach(session: DevtoolsSession, targetId: string) {
     this.session = session
     this.targetId = targetId
@@ -108,13 +109,11 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') this.answerClose()
     })
-    await this.page.attach(session, targetId)
-    if (this.coverHtml) {
-      const source = coverScript(this.coverHtml)
-      this.coverScriptId = (await session.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
-    }
+    const prepared = this.page.attach(session, targetId)
+    if (this.coverHtml) this.coverScript = this.page.addStartScript(coverScript(this.coverHtml))
     const { browser } = this.context.pipe
-    const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
+    const place = browser.send('Browser.getWindowForTarget', { targetId })
+    const [{ windowId, bounds }] = await Promise.all([place, prepared, this.coverScript])
     if (this.wishes.x === undefined) Object.assign(this.bounds, { x: bounds.left, y: bounds.top })
     this.system = new SystemWindow(browser, windowId)
     this.tellBounds(true)
@@ -292,8 +291,9 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     const expression = `document.getElementById('${COVER_ID}')?.remove()`
     this.session?.send('Runtime.evaluate', { expression }).catch(() => {})
     // A page that the user loads anew comes without it.
-    const identifier = this.coverScriptId
-    this.session?.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }).catch(() => {})
+    this.coverScript
+      ?.then((identifier) => this.session?.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
+      .catch(() => {})
   }
 
   close() {
