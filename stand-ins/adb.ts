@@ -3,7 +3,7 @@
  * does by itself when it is plugged in. `startAdbServer` is for tests; run by itself it takes the server's usual port.
  */
 import { createConnection, createServer, type AddressInfo, type Server, type Socket } from 'node:net'
-import { counted, readCounted } from '../src/connection/main/adb/read-bytes.ts'
+import { counted, readCounted } from '../src/protocol/main/counted-fields.ts'
 import { AttachedDevice } from './adb/attached-device.ts'
 
 export const ADB_PORT = 5037

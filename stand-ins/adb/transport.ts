@@ -3,7 +3,7 @@
  * naming a service. Both ends speak it, the stand-in phone as the device and the stand-in adb server.
  */
 import { Duplex } from 'node:stream'
-import { readBytes } from '../../src/connection/main/adb/read-bytes.ts'
+import { readBytes } from '../../src/protocol/main/counted-fields.ts'
 
 const VERSION = 0x01000001
 const MAX_PAYLOAD = 256 * 1024

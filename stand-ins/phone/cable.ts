@@ -4,7 +4,7 @@
  */
 import { createConnection, createServer, type AddressInfo, type Server, type Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
-import { counted, readBytes, readCounted } from '../../src/connection/main/adb/read-bytes.ts'
+import { counted, readBytes, readCounted } from '../../src/protocol/main/counted-fields.ts'
 import { Transport } from '../adb/transport.ts'
 import type { StandInPhone } from '../phone.ts'
 import { runProgram } from './programs.ts'

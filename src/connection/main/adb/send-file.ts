@@ -2,8 +2,8 @@
 import { createReadStream } from 'node:fs'
 import type { Socket } from 'node:net'
 import { pipeline } from 'node:stream/promises'
+import { readBytes } from '@/protocol/main/counted-fields'
 import { FailError } from './fail-error'
-import { readBytes } from './read-bytes'
 
 const MAX_CHUNK = 64 * 1024
 /** A plain file that its owner may write and everybody read. */

@@ -1,7 +1,7 @@
 /** Reaches the adb server, and has it started when nobody answers. */
 import { connect, type Socket } from 'node:net'
+import { counted, readBytes, readCounted } from '@/protocol/main/counted-fields'
 import { FailError } from './fail-error'
-import { counted, readBytes, readCounted } from './read-bytes'
 
 export interface AdbServerSettings {
   host: string

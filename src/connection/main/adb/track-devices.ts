@@ -1,6 +1,6 @@
 /** Follows the adb server's list of attached devices and tells each change. */
 import type { Socket } from 'node:net'
-import { readCounted } from './read-bytes'
+import { readCounted } from '@/protocol/main/counted-fields'
 
 export interface AdbDevice {
   id: string

@@ -1,4 +1,4 @@
-/** Reads a protocol of counted fields from a stream; the stream can be piped on afterwards. */
+/** Reads and writes protocols of counted fields, as adb speaks them, on a stream that can be piped on afterwards. */
 import type { Readable } from 'node:stream'
 
 const SIGNS = ['readable', 'end', 'close', 'error']
