@@ -1,5 +1,5 @@
 /** Notes what this run has going on, for the next start to clean up after it when it is killed. */
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { appPaths } from './app-paths'
 
@@ -15,8 +15,10 @@ export function openRunNote<T>(name: string): RunNote<T> {
     left: readList(file) as T[],
     write(now) {
       try {
-        if (now.length) writeFileSync(file, JSON.stringify(now))
-        else rmSync(file, { force: true })
+        if (!now.length) return rmSync(file, { force: true })
+        // At once: a run that is killed while it writes must leave its earlier note.
+        writeFileSync(`${file}.next`, JSON.stringify(now))
+        renameSync(`${file}.next`, file)
       } catch (error) {
         __log.error(`${file} could not be written: `, error)
       }
