@@ -21,8 +21,13 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
       // Hidden pages are attached by whoever made them.
       if (targetInfo.type !== 'page') return
       const target = { session: pipe.session(sessionId), info: targetInfo }
-      if (isFirst) resolve(target)
-      else onLater(target)
+      if (isFirst) {
+        // It shows its loading page while the program is still being loaded.
+        target.session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+        resolve(target)
+      } else {
+        onLater(target)
+      }
       isFirst = false
     })
     // When the browser has ended, its exit tells more.
