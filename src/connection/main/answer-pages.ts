@@ -16,11 +16,7 @@ export function answerConnectionQuestions() {
   handle('deviceManager/uploadSimpleFile', (_page, ...what) => uploadSimpleFile(...what))
   on('deviceManager/adbVersion', () => DeviceManager.getInstance().adbVersion())
   answerLookup('deviceManager/port', (_page, serial) => DeviceManager.getInstance().getPort(serial))
-  answerLookup('deviceManager/isAttached', (_page, serial) =>
-    DeviceManager.getInstance()
-      .getDevices()
-      .some(({ id }) => id === serial),
-  )
+  answerLookup('deviceManager/attachedSince', (_page, serial) => DeviceManager.getInstance().attachedSince(serial))
   answerAboutComputer(ConnectionMainUtil.getInstance())
   answerAboutHistory(() => HistoryPhoneManager.getInstance())
 }

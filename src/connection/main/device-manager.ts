@@ -64,8 +64,8 @@ export class DeviceManager {
   updateFiles: string[] = []
   readonly #firstPort: number
   readonly #queue = new JobQueue()
-  /** Adb serial to base port. */
-  readonly #portMap = new Map<string, number>()
+  /** By adb serial: the device's base port, and when it came. */
+  readonly #attached = new Map<string, { port: number; since: number }>()
   #devices: AdbDeviceEntry[] = []
   #currentPort: number
   #webContent: PageHandle | undefined
@@ -97,7 +97,12 @@ export class DeviceManager {
   }
 
   /** The first of the device's four local ports. */
-  getPort = (serial: string) => this.#portMap.get(serial) ?? this.#firstPort
+  getPort = (serial: string) => this.#attached.get(serial)?.port ?? this.#firstPort
+
+  /** When the device came, in ms; nothing when it isn't there. Whatever was led through its cable before is gone. */
+  attachedSince(serial: string): number | undefined {
+    return this.#devices.some(({ id }) => id === serial) ? this.#attached.get(serial)?.since : undefined
+  }
 
   /** The base port that was forwarded last. */
   getCurrentPort = () => this.#currentPort
@@ -137,7 +142,7 @@ export class DeviceManager {
     this.report(ConnectionRendererEvent.UPDATE_DEVICE_LIST, [])
     this.#devices = []
     this.#queue.clear()
-    this.#portMap.clear()
+    this.#attached.clear()
     this.updateFiles = []
     try {
       await this.adb.kill()
@@ -190,12 +195,12 @@ export class DeviceManager {
     this.#tracker?.end()
     this.#tracker = await this.adb.trackDevices({
       added: ({ id, type }) => {
-        this.#portMap.set(id, this.#generatePort())
+        this.#attached.set(id, { port: this.#generatePort(), since: Date.now() })
         if (type === 'device') this.addUpdateJob()
       },
       changed: () => this.addUpdateJob(),
       removed: (id) => {
-        this.#portMap.delete(id)
+        this.#attached.delete(id)
         this.addUpdateJob()
       },
       ended: () => log('Tracking stopped'),
@@ -208,7 +213,7 @@ export class DeviceManager {
   }
 
   #generatePort(): number {
-    const taken = new Set(this.#portMap.values())
+    const taken = new Set(Array.from(this.#attached.values(), ({ port }) => port))
     let port = this.#firstPort
     while (taken.has(port)) port += PORT_STEP
     return port

@@ -1,5 +1,4 @@
 /** How every mode begins an attempt: in the attempt record, by which all others know of it, and on the screen. */
-import { until } from '@vueuse/core'
 import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE } from '@/protocol/common/vocabulary'
@@ -11,8 +10,16 @@ const attempts = ConnectBuryingPoint.getInstance()
 
 export const isAttemptRunning = () => attempts.getConnectType() !== ''
 
-/** Resolves as soon as no device is shown as being connected. Of several that wait, the first may begin at once. */
-export const attemptEnds = () => until(ConnectionStore.get_connect_state).not.toBe(CONNECT_STATE.CONNECTING)
+/** Whether a device is shown as being connected. */
+export const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
+
+const LOOK_MS = 100
+
+/** For whatever is connected without the user: waits while another device is on its way. */
+export async function untilFree() {
+  // Each waits by a timer of its own. So the first that goes on can begin before the next one looks.
+  while (isConnecting()) await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
+}
 
 export interface AttemptStart {
   /** The ready-to-connect record. */
@@ -40,6 +47,7 @@ export function beginAttempt({ record, ...start }: AttemptStart): AbortSignal {
   attempts.setIsAutoConnect(start.isAutomatic)
   attempts.setIsForeConnect(start.isForeground ? '1' : '0')
   attempts.setMarketName(record.mobileDeviceName)
+  ConnectionStore.setIsAutoConnect(start.isAutomatic ?? false)
   ConnectionStore.phoneReadytoConnect(record)
   ConnectionStore.connectingStype(start.connectingStyle ?? 'CONNECTING')
   ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)

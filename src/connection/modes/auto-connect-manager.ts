@@ -1,9 +1,8 @@
 /**
  * `AutoConnectManager`: connects devices of the same account without the user, at the start and whenever the connect
- * service reports that it holds a link to them, and takes a connection up again that broke.
+ * service reports that it holds a link to them.
  */
 import { Storage } from '@/base/common/storage'
-import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { setStartAutoConnectOnBoot, startAutoConnectOnBoot } from '../auto-connect-switch'
@@ -11,10 +10,9 @@ import { ConnectionErrorCodeFO } from '../connection-result'
 import { ConnectionStore } from '../connection-store'
 import { HistoryPhoneUtil } from '../device-history'
 import { MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
+import { logFrom } from '../log'
 import { MODAL_PAGE } from '../modal-pages'
-import { isScreenLocked } from '../phone-check'
-import { isAttemptRunning } from './attempt'
+import { isAttemptRunning, untilFree } from './attempt'
 import type { PreConnectEntry } from './fail-reasons'
 import { PreConnectMode } from './pre-connect-mode'
 
@@ -27,14 +25,9 @@ export enum AUTO_CONNECT_DIALOG {
 
 /** In ms. */
 export const AUTO_CONNECT_TIMES = {
-  /** Between the looks for a device whose connection broke: at once is too early, and it may stay away for long. */
-  returning: [3000, 15_000, 60_000],
   /** Until the screen forgets a device that isn't connected. */
   forgetting: 100,
 }
-
-/** Of attempts to bring a device back. */
-const MAX_FAILURES = 3
 
 type Type = DeviceType.PHONE | DeviceType.PAD
 const log = (operation: string, message: string) => logFrom('AutoConnectManager', operation)(message)
@@ -45,8 +38,6 @@ export class AutoConnectManager {
   static getInstance = () => AutoConnectManager.#instance
 
   readonly startAutoConnectOnBoot = startAutoConnectOnBoot
-  /** The device of each type whose connection broke last. */
-  readonly #returning = new Map<string | undefined, DeviceRecord>()
   setStartAutoConnectOnBoot = setStartAutoConnectOnBoot
 
   /** Connects what may be connected of the list, one device after the other, and shows nothing. */
@@ -60,9 +51,11 @@ export class AutoConnectManager {
     if (!chosen.length) return AUTO_CONNECT_DIALOG.DIALOG_CHOOSE
     const results: ConnectionErrorCodeFO[] = []
     for (const entry of chosen) {
+      // Several devices may come at the same moment, as when the computer wakes up.
+      await untilFree()
       if (!this.isAllowStartAutoConnect(entry.deviceType)) continue
       // The device before this one took its time: this one may have gone meanwhile.
-      const device = list.length === 1 ? entry : this.getUpToDataDevice(entry)
+      const device = this.getUpToDataDevice(entry)
       if (device?.isConnected) results.push((await connectSilently(device)).code)
       else log('startAutoConnectFlowOnBoot', `${entry.id} is no longer pre-connected`)
     }
@@ -126,36 +119,13 @@ export class AutoConnectManager {
     HistoryPhoneUtil.setLastConnectDevice({ ...remembered, autoConnect })
     setTimeout(() => ConnectionStore.setCurrentShowDevice(device.deviceType, null), AUTO_CONNECT_TIMES.forgetting)
   }
-
-  /**
-   * Brings a device back whose connection broke: the computer slept, or the phone changed its network. The service may
-   * have held its link to it all the while, and then reports nothing new that would start the flow.
-   */
-  async bringBack(device: DeviceRecord) {
-    const { bleId, deviceType } = device
-    const pauses = AUTO_CONNECT_TIMES.returning
-    this.#returning.set(deviceType, device)
-    for (let looks = 0, failures = 0; failures < MAX_FAILURES; looks++) {
-      await new Promise((resolve) => setTimeout(resolve, pauses[looks] ?? pauses.at(-1)))
-      if (this.#returning.get(deviceType) !== device || MobileDeviceManager.getMobileDevice({ deviceType })) return
-      const entry = this.getUpToDataDevice({ id: bleId })
-      if (!entry?.isConnected || isAttemptRunning() || findHindrance()) continue
-      // A locked phone is no failure: it is connected once its user has come back, too.
-      if (!isScreenLocked((await connectSilently(entry)).origin)) failures++
-    }
-  }
-
-  /** A device of the type has been connected: the one that was there before it isn't waited for any more. */
-  stopBringingBack({ deviceType }: DeviceRecord) {
-    this.#returning.delete(deviceType)
-  }
 }
 
-const connectSilently = (device: PreConnectEntry) =>
+export const connectSilently = (device: PreConnectEntry) =>
   PreConnectMode.getInstance().connectDevice({ device, isSilenceConnect: true, autoConnect: true })
 
 /** Why nothing may be connected without the user now. */
-function findHindrance(): string | undefined {
+export function findHindrance(): string | undefined {
   const { show, pageName } = ConnectionStore.getconnectionModal()
   if (show && pageName === MODAL_PAGE.MULTI_CONNECT.name) return pageName
   return Storage.has('LoginDevice') && !Storage.getItem('LoginDevice') ? 'LoginDevice is off' : undefined
@@ -173,13 +143,3 @@ function rememberedId(record: DeviceRecord | null): string {
   if (record.connectFlag === CONNECT_MODE.WLAN) return record.wlan?.deviceId ?? ''
   return record.bleId ?? ''
 }
-
-eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, (device) => AutoConnectManager.getInstance().stopBringingBack(device))
-eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (device) => {
-  const { connectFlag, currentUsbIsSwitchByScanFlag, lastSuccessTime, haveSendCloseFalg, bleId } = device
-  const wasOverNetwork = connectFlag !== CONNECT_MODE.USB || currentUsbIsSwitchByScanFlag
-  if (!wasOverNetwork || !lastSuccessTime || haveSendCloseFalg || !bleId) return
-  AutoConnectManager.getInstance()
-    .bringBack(device)
-    .catch((error) => log('bringBack', errorText(error)))
-})

@@ -67,7 +67,6 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   noteTime(mode, 'start')
 
   if (isAttemptRunning()) return otherIsRunning()
-  ConnectionStore.setIsAutoConnect(isAutomatic)
   if (!mode.isPreConnect) {
     if (!(await makeRoom(deviceType, isAutomatic))) return new ConnectionErrorFO(SameTypeConnected)
     // Another attempt may have started while the connected device went.

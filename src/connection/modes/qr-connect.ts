@@ -8,26 +8,20 @@ import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
 import { maskPcName } from '@/base/common/phone-brand'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
-import { deepCopy } from '@/base/deep-copy'
 import { CommonMsgTips } from '@/base/topics'
 import { invoke } from '@/platform/channels'
-import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { getLoginAccount } from '../account'
-import { ConnectBuryingPoint } from '../attempt-record'
 import { OsUtil } from '../computer'
 import type { CommonInfo } from '../connection-modal'
-import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { errorText, logFrom } from '../log'
-import { MobileDevice } from '../mobile-device'
 import { createConnectionId, generatorToken } from '../random'
-import { WebsocketManager } from '../websocket-manager'
-import { beginAttempt } from './attempt'
 import { maskAccount } from './ble-mode'
 import { ConnectionStrategy } from './connection-strategy'
+import { connectReachedDevice } from './reached-device'
 import { GatewayError, gatewayUrl, takeTicket, waitForPhone, type ScanningPhone } from './scan-gateway'
 
 /** In ms. */
@@ -188,26 +182,12 @@ export function QrcodeConnectMixin(view: QrcodeView) {
       mobileDeviceName: phone.deviceName ?? '',
       quorAccount: maskAccount(phone.userName),
     } satisfies DeviceRecord
-    ConnectionStore.setIsAutoConnect(false)
     closeReplacedDevice()
-    beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC })
-    ConnectBuryingPoint.getInstance().setPhoneIp(ip)
-
-    const mobileDevice = new MobileDevice(record.connectionId)
-    mobileDevice.device = deepCopy(record)
-    mobileDevice.isNeedAutoKMCS = view.commonInfo?.()?.isNeedAutoKMCS
-    WebsocketManager.getInstance()
-      .connect_device2({
-        connectionId: record.connectionId,
-        token: codeInfo.token,
-        mobileDeviceIp: ip,
-        connectFlag: CONNECT_MODE.SCAN,
-        connectType: isWeb ? 'web' : 'pc',
-        deviceName: record.mobileDeviceName,
-        quorAccount: record.quorAccount,
-        mobileDevice,
-      })
-      .catch((result) => log('connectByScanCode', `${result}`))
+    connectReachedDevice(record, {
+      token: codeInfo.token,
+      connectType: isWeb ? 'web' : 'pc',
+      isNeedAutoKMCS: view.commonInfo?.()?.isNeedAutoKMCS,
+    }).catch((result) => log('connectByScanCode', `${result}`))
   }
 
   /** The user has chosen which connected device the scanning one takes the place of. */

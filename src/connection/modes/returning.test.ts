@@ -6,11 +6,14 @@ import { Storage } from '@/base/common/storage'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import type { StandInPhone } from '../../../stand-ins/phone'
+import { ConnectionModal } from '../connection-modal'
 import { MobileDeviceManager } from '../device-registry'
 import { AutoConnectManager } from './auto-connect-manager'
 import { ConnectionStrategy } from './connection-strategy'
 import { PreConnectMode } from './pre-connect-mode'
+import { bringDevicesBack } from './returning'
 import { shownPage, startGround, type Ground } from './test-ground'
+import { LocalNetWorkMode } from './wlan-mode'
 
 const manager = AutoConnectManager.getInstance()
 const ofAnn = { openid: 'ann', quorAccount: 'ann@mail.example' }
@@ -18,12 +21,14 @@ const ofAnn = { openid: 'ann', quorAccount: 'ann@mail.example' }
 let ground: Ground
 let phone: StandInPhone
 let stopWatching: () => void
+let stopReturning: () => void
 beforeEach(async () => {
   ground = await startGround()
   phone = ground.phones[0]!
   Object.assign(phone.facts.baseInfo, ofAnn)
   Storage.removeItem('connectFlag')
   for (const type of [DeviceType.PHONE, DeviceType.PAD] as const) manager.setStartAutoConnectOnBoot(true, type)
+  stopReturning = bringDevicesBack()
   // As the connection dialog's host does.
   stopWatching = watch(
     () => useCommonStore().preConnectDevices,
@@ -36,6 +41,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   stopWatching()
+  stopReturning()
   useCommonStore().preConnectDevices = []
   ground.close()
 })
@@ -45,6 +51,13 @@ const signIn = () =>
 const addresses = () => MobileDeviceManager.getAllDevices().map(({ device }) => device.ip)
 const untilConnected = (...expected: string[]) =>
   vi.waitFor(() => expect(addresses()).toEqual(expected), { timeout: 3000 })
+
+/** The device may be back at once. */
+async function untilGone(takeAway: () => unknown) {
+  const [before] = MobileDeviceManager.getAllDevices()
+  await takeAway()
+  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).not.toContain(before), { timeout: 4000 })
+}
 
 test('comes at the start, silently', async () => {
   await signIn()
@@ -56,6 +69,17 @@ test('comes at the start, silently', async () => {
     args: ['61314232', 'FARAWAYWLAN', '1'],
     port: 2,
   })
+})
+
+test('comes after the device that is just being connected', async () => {
+  const pad = await ground.addPhone({ facts: { deviceType: 'pad' } })
+  Object.assign(pad.facts.baseInfo, ofAnn)
+  phone.behaviour.delay = 100
+  pad.leaveNetwork()
+  await signIn()
+  await vi.waitFor(() => expect(phone.requests).not.toEqual([]))
+  await pad.joinNetwork()
+  await untilConnected('127.0.0.1', '127.0.0.2')
 })
 
 const absences: [string, () => unknown, string][] = [
@@ -82,11 +106,7 @@ const absences: [string, () => unknown, string][] = [
 test.each(absences)('comes back after %s', async (_, takeAway, address) => {
   await signIn()
   await untilConnected('127.0.0.1')
-  const [before] = MobileDeviceManager.getAllDevices()
-
-  await takeAway()
-
-  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).not.toContain(before), { timeout: 4000 })
+  await untilGone(takeAway)
   await untilConnected(address)
 })
 
@@ -102,9 +122,30 @@ test.each<[string, () => unknown]>([
   ground.service.phones.dropped.add('61314232')
   await ground.service.look()
   ground.service.phones.dropped.clear()
-  await new Promise((resolve) => setTimeout(resolve, 500))
+  await settle()
 
   expect(addresses()).toEqual([])
+})
+
+const settle = () => new Promise((resolve) => setTimeout(resolve, 500))
+
+test('without an account it is taken up again where it was, unless another phone is there or its user declines', async () => {
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: { deviceId: '61314232' } })
+  ConnectionModal.close()
+  await untilGone(() => phone.drop())
+  await untilConnected('127.0.0.1')
+  expect(shownPage()).toBeUndefined()
+
+  phone.facts.mobileDeviceId = 'another'
+  await untilGone(() => phone.drop())
+  await settle()
+  expect(addresses()).toEqual([])
+
+  phone.facts.mobileDeviceId = 'stand-in-phone-1'
+  phone.behaviour.versionAnswer = '0010'
+  phone.requests.length = 0
+  await settle()
+  expect(phone.requests.filter(({ path }) => path === '/version')).toHaveLength(3)
 })
 
 test('after a connection by cable nothing comes by itself', async () => {

@@ -98,7 +98,7 @@ export class ScanToUSB {
     } catch (error) {
       log('ReConnectByScanInfo', errorText(error))
       // Through a cable that was out for a moment only the phone comes back all the same.
-      if (!lookUp('deviceManager/isAttached', left.adb_serial_id ?? '')) {
+      if (!lookUp('deviceManager/attachedSince', left.adb_serial_id ?? '')) {
         surroundings.showErrorToast(t('home.switch-failed-connect-again'))
       }
       return false

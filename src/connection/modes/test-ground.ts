@@ -22,6 +22,7 @@ import { CONNECT_TIMES } from '../websocket-manager'
 import { AUTO_CONNECT_TIMES } from './auto-connect-manager'
 import { analysisPreConnectDeviceListFailResason, type PreConnectEntry } from './fail-reasons'
 import { FOUND_DEVICE_TIMES } from './found-device'
+import { RETURNING_TIMES } from './returning'
 
 let hear: (text: string) => void = () => {}
 
@@ -94,7 +95,8 @@ export async function startGround(facts?: PhoneOptions['facts']): Promise<Ground
   Object.assign(CONNECT_TIMES, { versionPause: 10 })
   Object.assign(DEVICE_TIMES, { heartbeat: 20, silence: 100, firstFrames: 5, closing: 20 })
   Object.assign(FOUND_DEVICE_TIMES, { replacing: 50 })
-  Object.assign(AUTO_CONNECT_TIMES, { returning: [30, 100, 300], forgetting: 5 })
+  Object.assign(AUTO_CONNECT_TIMES, { forgetting: 5 })
+  Object.assign(RETURNING_TIMES, { first: 30, next: [100] })
 
   const phones = [await startPhone({ facts })]
   const { port } = phones[0]!

@@ -9,12 +9,13 @@ import { ConnectBuryingPoint } from '../attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { surroundConnection } from '../surroundings'
+import { bringDevicesBack } from './returning'
 import { SCAN_TO_USB_TIMES, ScanToUSB } from './scan-to-usb'
 import { mainProcess, shownPage, startGround, tellPage, type Ground } from './test-ground'
 import { USB_TIMES, UsbMode } from './usb-mode'
 import { LocalNetWorkMode } from './wlan-mode'
 
-Object.assign(USB_TIMES, { reconnecting: 5, returning: 5 })
+Object.assign(USB_TIMES, { reconnecting: 5 })
 Object.assign(SCAN_TO_USB_TIMES, { leaving: 5 })
 const toast = vi.fn()
 surroundConnection({ showErrorToast: toast })
@@ -25,6 +26,7 @@ const attempts = ConnectBuryingPoint.getInstance()
 const ENTRY = { id: 'STANDIN0001', type: 'phone', model: 'Stand-in T1', brand: 'quor' }
 
 let ground: Ground
+let stopReturning: () => void
 let phone: StandInPhone
 /** Brings the phone up, as the main process does over adb. */
 const bringUp = vi.fn()
@@ -41,7 +43,7 @@ beforeEach(async () => {
   toast.mockReset()
   Object.assign(mainProcess.answers, {
     'deviceManager/port': () => phone.port,
-    'deviceManager/isAttached': () => isAttached,
+    'deviceManager/attachedSince': () => (isAttached ? 1 : undefined),
   } satisfies typeof mainProcess.answers)
   Object.assign(mainProcess.handlers, {
     'deviceManager/startConnect': bringUp,
@@ -52,8 +54,12 @@ beforeEach(async () => {
     },
   } satisfies typeof mainProcess.handlers)
   ConnectionStore.adb_devices_list([ENTRY])
+  stopReturning = bringDevicesBack()
 })
-afterEach(() => ground.close())
+afterEach(() => {
+  stopReturning()
+  ground.close()
+})
 
 const connected = () => MobileDeviceManager.getAllDevices().map(({ device }) => device)
 

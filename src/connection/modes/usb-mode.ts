@@ -4,7 +4,7 @@
  */
 import { isWeb } from '@/base/common/build'
 import { NOTIFICATION_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
-import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { eventBus } from '@/base/event-bus'
 import { t, type TextKey } from '@/base/texts'
 import { deepCopy } from '@/base/deep-copy'
 import { invoke, lookUp, on, send } from '@/platform/channels'
@@ -22,15 +22,13 @@ import { MobileDevice } from '../mobile-device'
 import { quorSeverHttpRequest } from '../mtp-service'
 import { createConnectionId, generatorToken } from '../random'
 import { WebsocketManager } from '../websocket-manager'
-import { attemptEnds, beginAttempt } from './attempt'
+import { beginAttempt, isConnecting, untilFree } from './attempt'
 import { tellConnectService } from './connect-service'
 import { getBluetoothAddressByADB, hasScreenLocked, isTheGivenIpTheSameWithADB } from './usb-questions'
 
 /** In ms. */
 export const USB_TIMES = {
   reconnecting: 1000,
-  /** After a connection broke: what ended it may begin another one. */
-  returning: 2000,
 }
 
 const THIS_COMPUTER = '127.0.0.1'
@@ -46,7 +44,6 @@ const REASONS: Partial<Record<string, TextKey>> = {
 type Type = DeviceType.PHONE | DeviceType.PAD
 const typeOf = ({ type }: AdbDeviceEntry): Type => (type === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE)
 const log = (operation: string, message: string) => logFrom('UsbMode', operation)(message)
-const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
 
 export class UsbMode {
   static readonly #instance = new UsbMode()
@@ -110,17 +107,15 @@ export class UsbMode {
   }
 
   /**
-   * Connects a device again whose connection broke though its cable is in, as when the computer slept. Nothing happens
-   * when it has come back in another way.
+   * Connects an attached device that nobody has chosen: it waits while another one is on its way. Nothing happens when it
+   * has been pulled out meanwhile, or isn't wanted any more.
    */
-  async returnDevice({ adb, mobileDeviceId }: DeviceRecord) {
-    if (!adb) return
-    while (lookUp('deviceManager/isAttached', adb.id)) {
-      const isLocked = await hasScreenLocked(adb.id)
-      if (MobileDeviceManager.getMobileDeviceById(mobileDeviceId)) return
-      if (!isConnecting()) return this.#connectUnlocked(adb, isLocked)
-      // Another device has lost its connection at the same moment: they come back one after the other.
-      await attemptEnds()
+  async connectInTurn(entry: AdbDeviceEntry, isWanted: () => boolean) {
+    for (;;) {
+      await untilFree()
+      const isLocked = await hasScreenLocked(entry.id)
+      if (!lookUp('deviceManager/attachedSince', entry.id) || !isWanted()) return
+      if (!isConnecting()) return this.#connectUnlocked(entry, isLocked)
     }
   }
 
@@ -216,9 +211,8 @@ function isBusy(operation: string): boolean {
   return true
 }
 
-function readyRecord(entry: AdbDeviceEntry, ip: string) {
-  ConnectionStore.setIsAutoConnect(false)
-  return {
+const readyRecord = (entry: AdbDeviceEntry, ip: string) =>
+  ({
     connectionId: createConnectionId(),
     deviceType: typeOf(entry),
     connectFlag: CONNECT_MODE.USB,
@@ -227,8 +221,7 @@ function readyRecord(entry: AdbDeviceEntry, ip: string) {
     ip,
     mobileDeviceName: entry.model || '',
     quorAccount: '',
-  } satisfies DeviceRecord
-}
+  }) satisfies DeviceRecord
 
 type ReadyRecord = ReturnType<typeof readyRecord>
 
@@ -287,12 +280,6 @@ function showBringUpFailure(failure: unknown, record: ReadyRecord, isSilent: boo
 export function closePromptOfService() {
   quorSeverHttpRequest('closeUSBConnectPopup').catch((error) => log('closeUSBConnectPopup', errorText(error)))
 }
-
-eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
-  const isBroken = left.lastSuccessTime && !left.haveSendCloseFalg
-  if (left.connectFlag !== CONNECT_MODE.USB || !isBroken) return
-  setTimeout(() => void UsbMode.getInstance().returnDevice(left), USB_TIMES.returning)
-})
 
 declare module '@/base/event-bus' {
   interface BusEvents {

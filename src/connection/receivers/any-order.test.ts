@@ -7,6 +7,7 @@ import type { StandInPhone } from '../../../stand-ins/phone'
 import { ConnectBuryingPoint } from '../attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
+import { bringDevicesBack } from '../modes/returning'
 import { runningTimers, watchTimers } from '../test-timers'
 import { logoutDisconnectNotify } from './logout-disconnect'
 import {
@@ -84,6 +85,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 test.each(Array.from({ length: 10 }, (_, at) => at + 1))('ends clean after the happenings of seed %i', async (seed) => {
   const random = randomFrom(seed * 7919)
+  const stopReturning = bringDevicesBack()
   for (let count = 0; count < 25; count++) {
     happenings[random(happenings.length)]!(phones[random(2)]!)
     await wait(random(20))
@@ -98,6 +100,7 @@ test.each(Array.from({ length: 10 }, (_, at) => at + 1))('ends clean after the h
     )
   }, 3000)
 
+  stopReturning()
   for (const phone of phones) pullOut(phone)
   cancelAttempt()
   await vi.waitFor(() => {

@@ -75,6 +75,16 @@ test('connects a phone and a tablet as they are plugged in, each once', async ()
   await vi.waitFor(() => expect(connected()).toEqual([['pad', 'USB']]))
 })
 
+test('is connected when its cable was out for a moment while it was on its way', async () => {
+  phone.behaviour.delay = 30
+  plugIn(phone)
+  await vi.waitFor(() => expect(phone.requests).not.toEqual([]))
+  pullOut(phone)
+  plugIn(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+  expect(bringUps()).toBe(2)
+})
+
 test.each([
   ['a phone', () => phone, CONNECT_MODE.WLAN, false],
   ['a tablet that scanned the code', () => pad, CONNECT_MODE.SCAN, false],

@@ -3,23 +3,25 @@
  * and the local connect service tell of attached devices.
  */
 import { is_quor } from '@/base/common/phone-brand'
+import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
+import { ConnectBuryingPoint } from '../attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../mobile-device'
-import { attemptEnds, isAttemptRunning } from '../modes/attempt'
+import { isAttemptRunning, isConnecting, untilFree } from '../modes/attempt'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import { closePromptOfService, UsbMode } from '../modes/usb-mode'
 import { receive } from './receive'
 import { connectedByCable, reconnectedPhoneToUsb, samePhoneToUsb } from './switch-to-usb'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'attachedDevices')
+const attempts = ConnectBuryingPoint.getInstance()
 
 const isPhone = ({ type }: AdbDeviceEntry) => type === DeviceType.PHONE
-const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
 
 const isOverNetwork = ({ device }: MobileDevice) =>
   device.connectFlag === CONNECT_MODE.SCAN || device.connectFlag === CONNECT_MODE.WLAN
@@ -34,8 +36,8 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   const devices = attached.filter(({ brand }) => is_quor(brand))
   ConnectionStore.adb_devices_list(devices)
   if (!devices.length) return UsbMode.getInstance().clearPreDevice()
-  // What is connected through its cable already stays as it is, however often it is told of.
-  const waiting = devices.filter((device) => !connectedByCable(device))
+  // What is connected through its cable, or on its way there, stays as it is, however often it is told of.
+  const waiting = devices.filter((device) => !connectedByCable(device) && !isOnItsWay(device))
   const phones = waiting.filter(isPhone)
   const pads = waiting.filter((device) => !isPhone(device))
   const connected = MobileDeviceManager.getAllDevices()
@@ -44,23 +46,25 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   await attach(pads[0], DeviceType.PAD)
 }
 
+/** An attempt is lost when the cable was out since it began, however shortly. */
+function isOnItsWay({ id }: AdbDeviceEntry): boolean {
+  const isBeingConnected = isAttemptRunning() && ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id === id
+  return isBeingConnected && (lookUp('deviceManager/attachedSince', id) ?? 0) <= attempts.getStartTime()
+}
+
 async function attach(entry: AdbDeviceEntry | undefined, deviceType: DeviceType) {
   if (!entry) return log(`No new device: ${deviceType}`)
-  if (!(await comesToItsTurn(entry))) return log(`${entry.id} is connected already, or has gone`)
+  await untilFree()
+  const isAttached = UsbMode.getInstance().isDeivceInAdbDeviceList(entry.id)
+  if (!isAttached || connectedByCable(entry)) return log(`${entry.id} is connected already, or has gone`)
   const current = MobileDeviceManager.getMobileDevice({ deviceType })
   if (!current || !isOverNetwork(current)) return connectByCable(entry, current)
   if (await ScanToUSB.getInstance().compareIPAddress(entry, current)) return samePhoneToUsb(current, entry)
-  await UsbMode.getInstance().usb_connect_device(entry, current)
+  await connectInTurn(entry)
 }
 
-/** A device that is plugged in while another is on its way waits for it. */
-async function comesToItsTurn(entry: AdbDeviceEntry): Promise<boolean> {
-  while (isConnecting()) {
-    if (isAttemptRunning() && ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id === entry.id) return false
-    await attemptEnds()
-  }
-  return UsbMode.getInstance().isDeivceInAdbDeviceList(entry.id) && !connectedByCable(entry)
-}
+const connectInTurn = (entry: AdbDeviceEntry) =>
+  UsbMode.getInstance().connectInTurn(entry, () => !connectedByCable(entry))
 
 /** There is no room for a third device, but one of the two may have been plugged in. */
 async function attachBesideTwo(connected: MobileDevice[], entry: AdbDeviceEntry | undefined) {
@@ -81,7 +85,7 @@ async function connectByCable(entry: AdbDeviceEntry, current: MobileDevice | und
   const usb = UsbMode.getInstance()
   usb.closeUSBConnectPopup()
   closePromptOfService()
-  await usb.usb_connect_device(entry, current)
+  await connectInTurn(entry)
 }
 
 /** The connect service has found a phone at the cable that it had connected over the network. */

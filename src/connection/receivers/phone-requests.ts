@@ -1,28 +1,21 @@
 /** Connects phones that ask for it: by an NFC tap, by scanning this computer's QR code, or through another program. */
-import { deepCopy } from '@/base/deep-copy'
 import { send } from '@/platform/channels'
-import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
-import type { DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import { ConnectionRendererEvent, type ConnectionRequest, type QrCodeRequest } from '@/protocol/common/page-channels'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
-import { ConnectBuryingPoint } from '../attempt-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { reportNfcConnectResult } from '../connect-service-notices'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { errorText, logFrom } from '../log'
-import { MobileDevice } from '../mobile-device'
-import { beginAttempt, isAttemptRunning } from '../modes/attempt'
+import { isAttemptRunning, isConnecting } from '../modes/attempt'
 import { maskAccount } from '../modes/ble-mode'
-import { ConnectionStrategy } from '../modes/connection-strategy'
 import { FOUND_DEVICE_TIMES } from '../modes/found-device'
 import { PreConnectMode } from '../modes/pre-connect-mode'
-import { createConnectionId, generatorToken } from '../random'
-import { WebsocketManager, type ConnectDeviceOptions } from '../websocket-manager'
+import { connectReachedDevice } from '../modes/reached-device'
+import { createConnectionId } from '../random'
 import { receive } from './receive'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'phoneRequests')
-const attempts = ConnectBuryingPoint.getInstance()
 
 const typeOf = (deviceType: string | undefined) => (deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE)
 
@@ -34,36 +27,12 @@ export function receivePhoneRequests() {
   receive(ConnectionRendererEvent.ON_USB_CONNECT_REQEUST, (host) => log(`usb: ${host}`))
 }
 
-type ReadyRecord = DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag' | 'ip'>>
-
-/** Resolves when the phone is connected, and rejects with the way in which it failed. */
-async function connect(record: ReadyRecord, options: Partial<ConnectDeviceOptions> = {}) {
-  const { connectionId, connectFlag, ip, mobileDeviceName, quorAccount } = record
-  // Made before the attempt begins: once that has, only the connect procedure ends it.
-  const mobileDevice = new MobileDevice(connectionId)
-  mobileDevice.device = deepCopy(record)
-  beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC, phoneDeviceId: record.passiveId })
-  attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
-  attempts.setPhoneIp(ip)
-  return WebsocketManager.getInstance().connect_device2({
-    connectionId,
-    token: generatorToken(),
-    mobileDeviceIp: ip,
-    mobileDevice,
-    connectFlag,
-    deviceName: mobileDeviceName,
-    quorAccount,
-    ...options,
-  })
-}
-
 /** The connect service, which has brought the request, hears how it ended. */
 async function connectCallingPhone(request: ConnectionRequest) {
   const { connSeq, deviceId: passiveId, nameFromService: deviceName, quorAccount = '' } = request
   log(JSON.stringify(request))
   const deviceType = typeOf(request.deviceType)
-  const isConnecting = ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
-  if (MobileDeviceManager.getMobileDevice({ deviceType }) || isConnecting) {
+  if (MobileDeviceManager.getMobileDevice({ deviceType }) || isConnecting()) {
     log('alreay have device connected or in connecting')
     return reportNfcConnectResult(-3, connSeq)
   }
@@ -93,7 +62,7 @@ async function connectCallingPhone(request: ConnectionRequest) {
     ...(record.connectFlag === CONNECT_MODE.WLAN && { deviceId: passiveId }),
   }
   try {
-    await connect(record, { modeDeviceData, passive: true, passiveExtraData: { passiveId } })
+    await connectReachedDevice(record, { modeDeviceData, passive: true, passiveExtraData: { passiveId } })
   } catch (result) {
     log(`${result}`)
     return reportNfcConnectResult(-2, connSeq)
@@ -106,7 +75,6 @@ async function connectScanningPhone(request: QrCodeRequest) {
   const { deviceName = '', phoneIp: [ip = ''] = [] } = request
   log(JSON.stringify(request))
   const deviceType = typeOf(request.deviceType)
-  ConnectionStore.setIsAutoConnect(false)
   const connected = MobileDeviceManager.getMobileDevice({ deviceType })
   if (connected) {
     connected.closeConnection()
@@ -123,7 +91,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
     quorAccount: maskAccount(request.quorAccount),
   }
   // It shows its result itself.
-  await connect(record).catch((result) => log(`${result}`))
+  await connectReachedDevice(record).catch((result) => log(`${result}`))
 }
 
 async function connectById({ eventId, deviceId }: { eventId: string; deviceId: string }) {

@@ -18,6 +18,7 @@ import { MobileDeviceManager } from '../device-registry'
 import { httpClient } from '../http-client'
 import { DEVICE_TIMES } from '../mobile-device'
 import { FOUND_DEVICE_TIMES } from '../modes/found-device'
+import { RETURNING_TIMES } from '../modes/returning'
 import { USB_TIMES } from '../modes/usb-mode'
 import { CONNECT_TIMES } from '../websocket-manager'
 import { receiveConnectionRequests } from './receive-connection-requests'
@@ -40,6 +41,7 @@ export const tellPage = <C extends keyof ToPage>(channel: C, ...args: Parameters
 
 class Cable {
   port = 0
+  readonly since = Date.now()
   readonly entry: AdbDeviceEntry
   readonly #phone: StandInPhone
   readonly #streams = new Set<Socket>()
@@ -114,6 +116,7 @@ async function bringUp({ device }: { device: AdbDeviceEntry }) {
 
 const lookups: Record<string, (argument: string) => unknown> = {
   'program/facts': () => ({ platform: 'win32', pathSeparator: '\\', documents: 'D:', appData: 'C:' }),
+  'deviceManager/attachedSince': (serial) => cables.get(serial)?.since,
   'deviceManager/port': (serial) => cables.get(serial)?.port ?? ConnectionConstants.connectionServerPort,
 }
 
@@ -153,7 +156,8 @@ export function startPage() {
   Object.assign(CONNECT_TIMES, { versionPause: 5 })
   Object.assign(FOUND_DEVICE_TIMES, { replacing: 10 })
   Object.assign(SWITCH_TIMES, { leaving: 5, coming: 5 })
-  Object.assign(USB_TIMES, { reconnecting: 5, returning: 20 })
+  Object.assign(USB_TIMES, { reconnecting: 5 })
+  Object.assign(RETURNING_TIMES, { first: 20, next: [50] })
   joinMainProcess()
   receiveConnectionRequests()
 }

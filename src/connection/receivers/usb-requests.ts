@@ -8,18 +8,18 @@ import {
   USB_CONNECT_SUBSCRIBE_EVENT,
   type UsbPreConnectDevice,
 } from '@/protocol/common/page-channels'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { logFrom } from '../log'
+import { isConnecting } from '../modes/attempt'
 import { UsbMode } from '../modes/usb-mode'
 import { showFoundPhone } from '../mtp-service'
 import { receive } from './receive'
 import { connectedByCable } from './switch-to-usb'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'usbRequests')
-const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
 
 export function receiveUsbRequests() {
   receive(ConnectionRendererEvent.CONNECT_DEVICE_USB, connectAttached)

@@ -105,7 +105,8 @@ declare module '@/platform/common/channels' {
   interface Lookups {
     /** The local port that leads to the phone with this adb serial. */
     'deviceManager/port': (serial: string) => number
-    'deviceManager/isAttached': (serial: string) => boolean
+    /** In ms; nothing when the device isn't at a cable. */
+    'deviceManager/attachedSince': (serial: string) => number | undefined
     'computer/facts': () => ComputerFacts
     'computer/isSupportBleOrWlanConnect': () => boolean
     'computer/hostName': () => string

@@ -5,6 +5,7 @@ import { ConnectionModal } from '@/connection/connection-modal'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device-registry'
 import { errorText, logFrom } from '@/connection/log'
+import { bringDevicesBack } from '@/connection/modes/returning'
 import { ScanToUSB } from '@/connection/modes/scan-to-usb'
 import { surroundings } from '@/connection/surroundings'
 import type { DeviceRecord } from '@/protocol/common/device-record'
@@ -20,6 +21,7 @@ export function useConnectionChanges() {
       ConnectConfirm.disconnectAutoClose(mobileDeviceId),
     ),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, returnToNetwork),
+    bringDevicesBack(),
   ]
   onScopeDispose(() => subscriptions.forEach((stop) => stop()))
 

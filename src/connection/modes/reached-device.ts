@@ -1,0 +1,46 @@
+/** The connect attempt for a phone whose address is known: it has called, or it was connected there before. */
+import { deepCopy } from '@/base/deep-copy'
+import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { ConnectBuryingPoint } from '../attempt-record'
+import type { ConnectionErrorFO } from '../connection-result'
+import { MobileDevice } from '../mobile-device'
+import { generatorToken } from '../random'
+import { WebsocketManager, type ConnectDeviceOptions } from '../websocket-manager'
+import { beginAttempt } from './attempt'
+import { ConnectionStrategy } from './connection-strategy'
+
+export type ReachedRecord = DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag' | 'ip'>>
+
+interface ReachedOptions extends Partial<ConnectDeviceOptions> {
+  direction?: CONNECT_DIRECTION
+  isAutomatic?: boolean
+  isNeedAutoKMCS?: boolean
+}
+
+/** Resolves when the phone is connected, and rejects with the way in which it failed. It shows the result itself. */
+export async function connectReachedDevice(
+  record: ReachedRecord,
+  { direction = CONNECT_DIRECTION.PHONE_TO_PC, isAutomatic, isNeedAutoKMCS, ...options }: ReachedOptions = {},
+): Promise<ConnectionErrorFO> {
+  const { connectionId, connectFlag, ip, mobileDeviceName, quorAccount } = record
+  // Made before the attempt begins: once that has, only the connect procedure ends it.
+  const mobileDevice = new MobileDevice(connectionId)
+  mobileDevice.device = deepCopy(record)
+  mobileDevice.isNeedAutoKMCS = isNeedAutoKMCS
+  const { isSilenceConnect } = options
+  beginAttempt({ record, direction, phoneDeviceId: record.passiveId, isAutomatic, isSilenceConnect })
+  const attempts = ConnectBuryingPoint.getInstance()
+  attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
+  attempts.setPhoneIp(ip)
+  return WebsocketManager.getInstance().connect_device2({
+    connectionId,
+    token: generatorToken(),
+    mobileDeviceIp: ip,
+    mobileDevice,
+    connectFlag,
+    deviceName: mobileDeviceName,
+    quorAccount,
+    ...options,
+  })
+}
