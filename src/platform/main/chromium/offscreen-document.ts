@@ -4,6 +4,7 @@
  */
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { appPaths } from '../app-paths'
 import { localFile, readToShow } from '../local-files'
@@ -15,11 +16,17 @@ import type { DevtoolsSession } from './devtools-pipe'
 const SIZE = { width: 800, height: 1000 }
 /** Pictures from a network that doesn't answer are left out. */
 const LOAD_LIMIT_MS = 15_000
+/** The other processes of a browser that was killed go on for a moment, and make its folder anew. */
+const CHILDREN_MS = 1000
 
 /** What the document offers is described where it is asked for, in `platform/main/offscreen-document.ts`. */
 export async function layOut(html: string) {
   let browser: Browser | undefined
-  const { path: folder, remove: close } = temporaryPath(appPaths.userData, async () => browser && endBrowser(browser))
+  const { path: folder, remove: close } = temporaryPath(appPaths.userData, async () => {
+    if (!browser) return
+    await endBrowser(browser)
+    if (browser.child.signalCode) await wait(CHILDREN_MS)
+  })
   try {
     await mkdir(folder, { recursive: true })
     const file = join(folder, 'document.html')
