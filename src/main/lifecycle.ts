@@ -3,6 +3,7 @@
  * be cut off, a quit waits for the page's word.
  */
 import os from 'node:os'
+import { setTimeout as wait } from 'node:timers/promises'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
 import { app } from '@/platform/main/app'
@@ -20,6 +21,8 @@ import { answerCrash, askAfterCrash } from './windows/page-crash'
 const QUIT_MODE = 0
 /** A page that doesn't even answer the shell for so long has stopped working, and its tasks with it. */
 const SILENCE_MS = 5000
+/** More than one, since after the computer's sleep a page is as slow as the rest. */
+const SILENCES = 2
 
 export function initAppLifecycle() {
   app.on('activate', activate)
@@ -54,7 +57,10 @@ export function initAppLifecycle() {
     quitClearTask()
   })
   app.on('quit', () => __log.info('[app lifecycle] quit'))
-  windowsOpened.on('opened', watchPageProcess)
+  windowsOpened.on('opened', (window) => {
+    watchPageProcess(window)
+    window.page.once('loaded', () => void watchForSilence(window.page))
+  })
 }
 
 async function quitWhenSilent(page: WindowPage) {
@@ -110,4 +116,15 @@ function watchPageProcess(window: AppWindow) {
     __log.info(`[render-process-gone] - ${button}`)
     answerCrash(button)
   })
+}
+
+/** The system can't close a window whose page hangs. The user is asked as if the page had died. */
+async function watchForSilence(page: WindowPage) {
+  for (let silences = 0; !page.isDestroyed();) {
+    await wait(SILENCE_MS)
+    silences = (await page.answersWithin(SILENCE_MS)) ? 0 : silences + 1
+    if (silences !== SILENCES) continue
+    __log.error('[app lifecycle] a page has stopped working')
+    answerCrash(await askAfterCrash())
+  }
 }

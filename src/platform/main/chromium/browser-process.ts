@@ -27,7 +27,6 @@ export interface Browser {
   child: ChildProcess
   pipe: DevtoolsPipe
   isHeadless: boolean
-  options: BrowserOptions
 }
 
 const FLAGS = [
@@ -68,7 +67,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     env: { ...process.env, BREAKPAD_DUMP_LOCATION: dumpFolder() },
   })
   const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  const browser = { child, pipe, isHeadless, options }
+  const browser = { child, pipe, isHeadless }
   endWithThisProgram(child, { mark: profileFolder, end: () => endBrowser(browser) })
   return browser
 }

@@ -2,9 +2,9 @@
 import messagePage from '../../../../static/html/message.html?raw'
 import type { MessageOptions } from '../dialogs'
 import { displays } from '../displays'
-import { endBrowser, startBrowser, type BrowserOptions } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
 import { firstTarget } from './first-target'
+import { startTemporaryBrowser } from './temporary-browser'
 
 export const MESSAGE_SIZE = { width: 440, height: 180 }
 
@@ -19,17 +19,16 @@ export async function askInWindow(session: DevtoolsSession, options: MessageOpti
   return result.value
 }
 
-/** For when the browser with the program's windows has died. */
-export async function askInNewBrowser(former: BrowserOptions, options: MessageOptions): Promise<number> {
-  const browser = startBrowser({ ...former, ...MESSAGE_SIZE, firstPage: 'data:text/html,' })
+/** For when no page is left that could open a window: each has died or hangs. */
+export async function askInNewBrowser(options: MessageOptions): Promise<number> {
+  const { browser, close } = startTemporaryBrowser({ ...MESSAGE_SIZE, firstPage: 'data:text/html,' })
   try {
     const { session } = await firstTarget(browser)
     // The question would go with the browser's first page if that were still on its way.
     await session.send('Page.navigate', { url: 'about:blank' })
     return await askInWindow(session, options)
   } finally {
-    // A new start of the program finds the profile free.
-    await endBrowser(browser)
+    await close()
   }
 }
 

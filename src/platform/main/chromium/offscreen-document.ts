@@ -4,41 +4,25 @@
  */
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
-import { appPaths } from '../app-paths'
 import { localFile, readToShow } from '../local-files'
-import { temporaryPath } from '../temporary-paths'
 import type { Bounds } from '../windows'
-import { endBrowser, startBrowser, type Browser } from './browser-process'
+import type { Browser } from './browser-process'
 import type { DevtoolsSession } from './devtools-pipe'
+import { startTemporaryBrowser } from './temporary-browser'
 
 const SIZE = { width: 800, height: 1000 }
 /** Pictures from a network that doesn't answer are left out. */
 const LOAD_LIMIT_MS = 15_000
-/** The other processes of a browser that was killed go on for a moment, and make its folder anew. */
-const CHILDREN_MS = 1000
 
 /** What the document offers is described where it is asked for, in `platform/main/offscreen-document.ts`. */
 export async function layOut(html: string) {
-  let browser: Browser | undefined
-  const { path: folder, remove: close } = temporaryPath(appPaths.userData, async () => {
-    if (!browser) return
-    await endBrowser(browser)
-    if (browser.child.signalCode) await wait(CHILDREN_MS)
-  })
+  const { browser, folder, close } = startTemporaryBrowser({ ...SIZE, firstPage: 'about:blank', isHidden: true })
   try {
     await mkdir(folder, { recursive: true })
     const file = join(folder, 'document.html')
     // The mark at the beginning says that the text is UTF-8.
     await writeFile(file, `\uFEFF${html}`)
-    browser = startBrowser({
-      ...SIZE,
-      profileFolder: join(folder, 'browser'),
-      firstPage: 'about:blank',
-      switches: [],
-      isHidden: true,
-    })
     const session = await pageSession(browser)
     await load(session, pathToFileURL(file).href)
     return { ...operations(session), close }

@@ -21,6 +21,9 @@ export interface Shell {
   engine(): Promise<string>
 }
 
+/** A page that has just died has another process by then. One that hangs opens no window. */
+const OPENER_MS = 2000
+
 export async function openShell(browser: Browser, options: ShellOptions): Promise<Shell> {
   const windows = new Map<number, ChromiumWindow>()
   const bySession = new Map<string, ChromiumWindow>()
@@ -31,7 +34,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     if (isEnded) return
     isEnded = true
     for (const window of windows.values()) window.end()
-    if (code !== 0) useMessageWindow((message) => askInNewBrowser(browser.options, message))
+    if (code !== 0) useMessageWindow(askInNewBrowser)
     options.onEnd(code)
   }
 
@@ -79,9 +82,11 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     return target
   }
 
+  const findOpener = () => [...bySession.values()].find((window) => !window.isDestroyed())
+
   /** Only a window that a page opens comes without an address bar. */
   async function openFromPage(name: string, { width, height }: Size): Promise<Target> {
-    const opener = [...bySession.values()].find((window) => !window.isDestroyed())
+    const opener = findOpener()
     if (!opener) throw new Error('No window is left to open another one from')
     return new Promise((resolve, reject) => {
       awaited.set(name, resolve)
@@ -116,6 +121,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   })
   let messages = 0
   useMessageWindow(async (message) => {
+    if (!(await findOpener()?.page.answersWithin(OPENER_MS))) return askInNewBrowser(message)
     const { session } = await popUp(`message-${++messages}`, MESSAGE_SIZE)
     return askInWindow(session, message)
   })
