@@ -192,10 +192,11 @@ export function QrcodeConnectMixin(view: QrcodeView) {
 
   /** The user has chosen which connected device the scanning one takes the place of. */
   function closeReplacedDevice() {
-    const replaced = store.disconnectDevice?.connectionId
-    MobileDeviceManager.getConnectDeviceList()
-      .find(({ connectionId }) => connectionId === replaced)
-      ?.closeConnection()
+    const chosen = store.disconnectDevice?.connectionId
+    const replaced = MobileDeviceManager.getConnectDeviceList().find(({ connectionId }) => connectionId === chosen)
+    // By request, or it would come back; and at once, to make room.
+    replaced?.disconnect()
+    replaced?.closeConnection()
   }
 
   function setComponentIsShow(isShown: boolean) {
