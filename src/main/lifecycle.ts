@@ -54,6 +54,7 @@ export function initAppLifecycle() {
 
   app.on('will-quit', () => {
     __log.info('[app lifecycle] will-quit')
+    __log.info('[app lifecycle] production will-quit false')
     quitClearTask()
   })
   app.on('quit', () => __log.info('[app lifecycle] quit'))

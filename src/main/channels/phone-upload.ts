@@ -47,7 +47,8 @@ async function uploadFile(sender: PageHandle, url: string, file: string) {
 
 async function* readFile(sender: PageHandle, file: string): AsyncGenerator<Buffer> {
   let bytesReceived = 0
-  for await (const chunk of createReadStream(file)) {
+  const stream = createReadStream(file).on('error', (error) => __log.error('createReadStream error ', error))
+  for await (const chunk of stream) {
     bytesReceived += chunk.length
     sender.send(FILE_MESSAGE_ENUM.UPDATE_FILE_PROGRESS, { bytesReceived })
     yield chunk

@@ -28,7 +28,6 @@ import { initAppLifecycle } from '../lifecycle'
 import { registerCrashReporter } from '../logs/crash-reports'
 import { removeForgottenLogs } from '../logs/log-channels'
 import { getMenuTemplate } from '../menu'
-import { reportPowerEvents } from '../power-events'
 import { initTray } from '../tray'
 import { createDisconnectPromptWindow, relayToNotificationWindows } from '../windows/notification-windows'
 import { shown } from '@/platform/main/shown'
@@ -98,7 +97,6 @@ export async function onReady() {
   answerPages()
   answerConnectionQuestions()
   relayToNotificationWindows()
-  reportPowerEvents()
   onWindowMounted()
   const opened = createWindow()
   // The browser hears of the page first: to start helper programs takes a moment.

@@ -8,6 +8,7 @@ import { isMac, isWindows } from '@/platform/main/facts'
 import { openWindow, type AppWindow } from '@/platform/main/windows'
 import loadingPage from '../../../static/html/load.html?raw'
 import { MAIN_WINDOW } from '../globals'
+import { reportPowerEvents } from '../power-events'
 import { RelationServiceManager } from '../services/mac-services'
 import { onCloseMainWindow } from './close-main-window'
 import { MODULE_URL_MAP } from './page-addresses'
@@ -37,6 +38,7 @@ export async function createWindow() {
   attachLoadingToWindowV2(window)
   __log.info('mainWindow - createWindow attachLoadingToWindowV2')
   onCloseMainWindow(window)
+  reportPowerEvents()
   globalThis.__mainWindow = window
   globalThis.__windows.set(MAIN_WINDOW, window)
 

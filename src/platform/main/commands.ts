@@ -10,6 +10,8 @@ import { recordedAnswer } from './recorded-commands'
 export interface RunOptions {
   cwd?: string
   timeout?: number
+  /** A question to the user, for one: nobody wants its answer once this program has ended. */
+  endsWithThisProgram?: boolean
   /** How the output's bytes are read; UTF-8 when absent. */
   encoding?: 'utf8' | 'gb18030'
 }
@@ -21,8 +23,8 @@ export function runCommand(program: string, args: string[] = [], options: RunOpt
   const recorded = recordedAnswer(program, args)
   if (recorded !== undefined) return recorded instanceof Error ? Promise.reject(recorded) : Promise.resolve(recorded)
   return new Promise((resolve, reject) => {
-    const { cwd, timeout } = options
-    execFile(
+    const { cwd, timeout, endsWithThisProgram } = options
+    const child = execFile(
       program,
       args,
       { cwd, timeout, encoding: 'buffer', maxBuffer: MAX_OUTPUT, windowsHide: true },
@@ -31,6 +33,7 @@ export function runCommand(program: string, args: string[] = [], options: RunOpt
         else resolve(read(stdout, options))
       },
     )
+    if (endsWithThisProgram) endWithThisProgram(child)
   })
 }
 

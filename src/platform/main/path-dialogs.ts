@@ -54,10 +54,10 @@ export async function askForPath(question: PathQuestion): Promise<string | undef
   const commands = COMMANDS[process.platform]!(question)
   for (const [program, ...args] of commands) {
     try {
-      return (await runCommand(program, args)).trim() || undefined
+      return (await runCommand(program, args, { endsWithThisProgram: true })).trim() || undefined
     } catch (error) {
-      const { code } = error as { code?: unknown }
-      if (code === CANCELLED) return undefined
+      const { code, signal } = error as { code?: unknown; signal?: unknown }
+      if (code === CANCELLED || signal) return undefined
       if (code !== 'ENOENT') throw error
     }
   }
