@@ -1,8 +1,10 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
+import { ConnectionModal } from '../connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device-registry'
 import { endDevices, plugIn, startDevices, startPage, tellPage, toldOn } from './test-computer'
@@ -42,6 +44,17 @@ test('who looks at the program gets the device connected, anybody else is asked'
   expect(toldOn('GET_CUR_CONNECTED_USB_INFO')).toEqual([
     [{ isBrolaneFront: true, list: [{ id: entry.id, type: 'phone' }] }],
   ])
+})
+
+test('a guide stays when the connect service asks for it again', async () => {
+  const stop = eventBus.on('closeUSBConnectPopup', ConnectionModal.close)
+  const request = { deviceId: '', isFastConnect: 2, deviceType: 'pad' } as const
+  tellPage(ConnectionRendererEvent.CONNECT_DEVICE_USB, request)
+  tellPage(ConnectionRendererEvent.CONNECT_DEVICE_USB, request)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(ConnectionModal.isOpened()).toBe(true)
+  stop()
+  ConnectionModal.close()
 })
 
 test('the list of devices that wait for USB holds each once, until it goes', () => {

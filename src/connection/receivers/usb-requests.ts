@@ -42,11 +42,11 @@ async function connectAttached({ deviceId, isFastConnect, deviceType }: UsbConne
   if (isFastConnect !== 0) {
     if (programFacts().platform !== 'win32') return
     usb.closeUSBConnectPopup()
-    if (isFastConnect === 2) {
-      const type = deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE
-      await ConnectionModal.show_open_usb_guide({ deviceType: type })
-    }
-    return usb.closeUSBConnectGuide()
+    // An older guide goes first: it would take the new one with it.
+    usb.closeUSBConnectGuide()
+    if (isFastConnect === 1) return
+    const type = deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE
+    return ConnectionModal.show_open_usb_guide({ deviceType: type })
   }
   const entry = usb.getAdbDeviceById(deviceId)
   if (!entry) return log('Device does not exist')
