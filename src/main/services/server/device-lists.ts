@@ -2,6 +2,7 @@
  * Passes the connect service's device lists on to the main window's page. They can come thousands of times a second, and
  * each replaces the one before it: the page gets the first at once, and then the latest of every short while.
  */
+import { isJsonObject } from '@/base/common/json'
 import { commonLog } from '@/base/common/log'
 import type { FoundDevice } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent, PRE_CONNECT_SUBSCRIBE_EVENT } from '@/protocol/common/page-channels'
@@ -20,7 +21,7 @@ const pausing = new Map<ListChannel, FoundDevice[] | undefined>()
 
 export function pushDevices(channel: ListChannel, body: string) {
   const list: unknown = JSON.parse(body)
-  const devices = Array.isArray(list) ? list : []
+  const devices = Array.isArray(list) ? list.filter(isJsonObject) : []
   const page = thePage()
   if (pausing.has(channel)) return void pausing.set(channel, devices)
   page.send(channel, { devices })

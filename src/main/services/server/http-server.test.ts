@@ -68,7 +68,7 @@ describe('routes', () => {
   test.each<[path: string, body: string, answer: object, ...message: unknown[]]>([
     ['/checkServerStatus', '', ok],
     ['/nowhere', '', { code: '404', data: '404 Not Found' }],
-    ['/queryAll', '[{"id":"a"}]', ok, 'BLE_DEVICES_UPDATE', { devices: [{ id: 'a' }] }],
+    ['/queryAll', '[{"id":"a"},null,5]', ok, 'BLE_DEVICES_UPDATE', { devices: [{ id: 'a' }] }],
     ['/SSDPQueryAll', '{"id":"a"}', ok, 'WLAN_DEVICES_UPDATE', { devices: [] }],
     ['/queryAll', '[{', failed({})],
     ['/RH2RF_PUSH_GATT_CLIENT_LIST', '[]', ok, 'RH2RF_PUSH_GATT_CLIENT_LIST', { devices: [] }],
@@ -81,6 +81,8 @@ describe('routes', () => {
     ['/forwardMessage', '{"event":"x","data":1}', ok],
     ['/forwardMessage', '{"event":""}', failed('event is null')],
     ['/switchLang', '{"lang":"en_US"}', ok, 'TEST_SWICTH_LANG', 'en_US'],
+    ['/switchLang', '{}', failed({})],
+    ['/discoverMtpDevice', framed('x', { id: 5 }), failed('unknown error')],
     ['/discoverMtpDevice', framed('x', phone), ok, 'PUSH_USB_PRE_CONNECT_LIST_EVENT', { ...phone, type: 'pad' }],
     ['/removeMtpDevice', framed('x', phone), ok, 'REMOVE_USB_PRE_CONNECT_LIST_EVENT', phone],
     ['/isFindUsbDevice', framed('x', { deviceModel: 'A #1' }), ok, 'SHOW_CONNECTING_DIALOG', 'A #1'],

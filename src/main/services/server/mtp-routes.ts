@@ -17,6 +17,13 @@ function readMessage(route: string, body: string): { event: string; device: Devi
   return { event, device }
 }
 
+/** The page keeps these devices in lists, and can neither connect nor remove one that has no id. */
+function readAttached(route: string, body: string) {
+  const message = readMessage(route, body)
+  if (typeof message.device?.id !== 'string') throw new Error('a device without an id')
+  return message
+}
+
 /** The payload ends at a second "#", unless that belongs to the device's name. */
 function parseFrame(body: string): { event: string; args: string } {
   try {
@@ -30,14 +37,14 @@ const isPad = (model = '') => /pad|tbx/i.test(model)
 
 export const mtpRoutes = {
   usbConnectToPhone({ paramsStr }) {
-    const { event, device } = readMessage('usbConnectToPhone', paramsStr)
+    const { event, device } = readAttached('usbConnectToPhone', paramsStr)
     if (event === 'UsbConnectToPhone') raiseMainWindow()
     tellPage(ConnectionRendererEvent.USB_CONNECT_TO_PHONE, device)
     return done()
   },
 
   isUsbReConnectToPhone({ paramsStr }) {
-    const { event, device } = readMessage('isUsbReConnectToPhone', paramsStr)
+    const { event, device } = readAttached('isUsbReConnectToPhone', paramsStr)
     if (event === 'UsbReConnectToPhone') raiseMainWindow()
     tellPage(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, device)
     return done()
@@ -51,14 +58,14 @@ export const mtpRoutes = {
   },
 
   discoverMtpDevice({ paramsStr }) {
-    const { device } = readMessage('discoverMtpDevice', paramsStr)
+    const { device } = readAttached('discoverMtpDevice', paramsStr)
     const type = isPad(device.model) ? 'pad' : 'phone'
     tellPage(USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT, { ...device, type })
     return done()
   },
 
   removeMtpDevice({ paramsStr }) {
-    const { device } = readMessage('removeMtpDevice', paramsStr)
+    const { device } = readAttached('removeMtpDevice', paramsStr)
     tellPage(USB_CONNECT_SUBSCRIBE_EVENT.REMOVE_USB_PRE_CONNECT_LIST_EVENT, { ...device })
     return done()
   },

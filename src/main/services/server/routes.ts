@@ -4,6 +4,7 @@
  */
 import { getAppVersion } from '@/base/common/build'
 import { TEST_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { isKnownLanguage } from '@/base/common/languages'
 import { Storage } from '@/base/common/storage'
 import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import {
@@ -185,6 +186,7 @@ const handlers: Handlers = {
 
   switchLang({ paramsStr }) {
     const { lang } = JSON.parse(paramsStr)
+    if (!isKnownLanguage(lang)) throw new Error(`unknown language: ${lang}`)
     tellPage(TEST_MESSAGE_ENUM.TEST_SWICTH_LANG, lang)
     log('switchLang', `lang: ${lang}`)
     return done()
