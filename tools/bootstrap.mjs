@@ -1,6 +1,6 @@
 // What `npm start`, `npm test` and `npm run bench` do first, with whatever Node the machine has: install the packages
 // where the lock file has changed, find or install a browser, then run the tool itself with the project's own Node.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -38,4 +38,16 @@ const bin = join(root, 'node_modules', '.bin')
 const env = { ...process.env, PATH: `${bin}${delimiter}${process.env.PATH}` }
 const browser = run('node', ['tools/browser.ts'], { env })
 if (browser) process.exit(browser)
-process.exit(run('node', [`tools/${tool}.ts`, ...rest], { env }))
+
+const child = spawn('node', [`tools/${tool}.ts`, ...rest], {
+  stdio: 'inherit',
+  shell: process.platform === 'win32',
+  env,
+})
+child.on('exit', (code) => process.exit(code ?? 1))
+// Ctrl+C reaches the tool too.
+process.on('SIGINT', () => {})
+process.on('SIGTERM', () => child.kill())
+// When npm is told to end, it ends the shell that it has put between, and nothing more.
+const parent = process.ppid
+setInterval(() => process.ppid === parent || child.kill(), 500)
