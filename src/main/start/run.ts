@@ -24,7 +24,12 @@ export function leave(message: string) {
 }
 
 export async function run(browser: Browser, switches: StartSwitches) {
-  const opening = openShell(browser, { pagesFolder: join(appPaths.exeDir, 'pages'), onEnd: endWithBrowser })
+  const opening = openShell(browser, { pagesFolder: join(appPaths.exeDir, 'pages'), onEnd: endWithBrowser }).catch(
+    (error) => {
+      // Who ends the program while it starts ends its browser, too.
+      if (!app.isEnding) throw error
+    },
+  )
   logEverything()
   openStore()
   answerTests()
@@ -32,8 +37,10 @@ export async function run(browser: Browser, switches: StartSwitches) {
   const { init, onReady, onSecondStart } = await import('./init')
   init(switches)
   const shell = await opening
-  void shell.engine().then((name) => __log.info(`web engine:${name}`))
-  void onReady()
+  if (shell && !app.isEnding) {
+    void shell.engine().then((name) => __log.info(`web engine:${name}`))
+    void onReady()
+  }
   return {
     /** False when the program ends: the later start has to take its place. */
     onSecondStart(given: string[]): boolean {
