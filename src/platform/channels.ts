@@ -13,6 +13,8 @@ export interface ShellLink {
   receive(listener: (text: string) => void): void
   /** Asks and waits: the answer's text. */
   ask(text: string): string
+  /** The answers that the page needn't ask for, by question, as text. */
+  known?: string
 }
 
 type Heard = (...args: unknown[]) => void
@@ -22,6 +24,7 @@ const pending = new Map<number, { resolve: (value: unknown) => void; reject: (er
 let lastRequest = 0
 let link = (globalThis as { __shellLink?: ShellLink }).__shellLink
 link?.receive(receive)
+const known = decode(link?.known ?? '{}') as Record<string, unknown>
 
 /** For tests of page code: puts a main process of the test's own behind the page. */
 export function connectShell(other: ShellLink | undefined) {
@@ -67,6 +70,7 @@ export function removeAllListeners(channel: keyof ToPage) {
 /** Asks the main process and has the answer at once. Nothing comes back where there is no main process. */
 export function lookUp<Q extends keyof Lookups>(question: Q, ...args: Args<Lookups[Q]>): Answer<Lookups[Q]> {
   if (!link) return undefined as Answer<Lookups[Q]>
+  if (question in known) return known[question] as Answer<Lookups[Q]>
   const { answer, error } = decode(link.ask(encode({ question, args }))) as { answer?: unknown; error?: Error }
   if (error) throw error
   return answer as Answer<Lookups[Q]>

@@ -2,12 +2,12 @@
 import { sep } from 'node:path'
 import '@/base/common/program-facts'
 import { appPaths } from '@/platform/main/app-paths'
-import { answerLookup, handle } from '@/platform/main/channels'
+import { answerAtStart, handle } from '@/platform/main/channels'
 import { facts } from '@/platform/main/facts'
 import { getArchModule } from './processor'
 
 export function answerProgramFacts() {
-  answerLookup('program/facts', () => ({
+  answerAtStart('program/facts', () => ({
     platform: facts.platform,
     pathSeparator: sep,
     documents: appPaths.documents,

@@ -1,6 +1,6 @@
 /** Answers what the pages' connection code asks: about USB devices, this computer, and the devices connected last. */
 import os from 'node:os'
-import { answerLookup, handle, on } from '@/platform/main/channels'
+import { answerAtStart, answerLookup, handle, on } from '@/platform/main/channels'
 import { startConnect } from './bring-up'
 import { ConnectionMainUtil } from './connection-main-util'
 import { DeviceManager } from './device-manager'
@@ -24,7 +24,7 @@ export function answerConnectionQuestions() {
 function answerAboutComputer(computer: ConnectionMainUtil) {
   on('computer/queryHostName', () => computer.queryHostName())
   answerLookup('computer/facts', () => computer.getConnectedState())
-  answerLookup('computer/isSupportBleOrWlanConnect', () => computer.getIsSupportBleOrWlanConnect())
+  answerAtStart('computer/isSupportBleOrWlanConnect', () => computer.getIsSupportBleOrWlanConnect())
   answerLookup('computer/hostName', () => computer.getHostName())
   answerLookup('computer/localhostIp', () => computer.getLocalhostIp())
   answerLookup('computer/ipv4Addresses', () =>

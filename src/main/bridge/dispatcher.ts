@@ -1,6 +1,6 @@
 /** The main process's half of the page bridge: finds the handler of each request and sends its replies to the page. */
 import type { BridgeMethods, BridgeReply, BridgeRequest } from '@/base/common/bridge'
-import { answerLookup, on, type PageHandle } from '@/platform/main/channels'
+import { answerAtStart, on, type PageHandle } from '@/platform/main/channels'
 import { openMainWindow } from '../globals'
 
 /** Answers a page; a listener's handler may call it any number of times. */
@@ -30,7 +30,7 @@ export function addBridges<M extends string>(module: M, handlers: BridgeHandlers
 
 export function initBridgeListener() {
   __log.info('初始化bridge')
-  answerLookup('windowId', ({ id }) => id)
+  answerAtStart('windowId', ({ id }) => id)
   on('postMessage', dispatch)
 }
 

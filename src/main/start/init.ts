@@ -98,6 +98,8 @@ export async function onReady() {
   answerConnectionQuestions()
   relayToNotificationWindows()
   onWindowMounted()
+  noteUsableHeight()
+  displays.on('changed', displayMetricsChanged)
   const opened = createWindow()
   // The browser hears of the page first: to start helper programs takes a moment.
   await setImmediate()
@@ -129,8 +131,6 @@ function startLaterWork() {
     void getLiveBroadcastSoftwares()
   }, LIVE_SOFTWARE_POLL_MS)
   void storeHardwareInfo()
-  displays.on('changed', displayMetricsChanged)
-  noteUsableHeight()
 }
 
 /** What a killed run has left. Nothing new is begun before there is a page. */

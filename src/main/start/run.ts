@@ -1,6 +1,6 @@
 /** The second step of a start, while the browser is on its way: logs, store, and everything that makes up the program. */
 import { join } from 'node:path'
-import { useStorageBackend } from '@/base/common/storage'
+import { Storage, useStorageBackend } from '@/base/common/storage'
 import { flushLogs, flushLogsSync, initMainLog } from '@/base/main/logger'
 import { openStoreFile, shareStore } from '@/base/main/store-file'
 import { app } from '@/platform/main/app'
@@ -8,6 +8,7 @@ import { appPaths } from '@/platform/main/app-paths'
 import { onListenerFailure } from '@/platform/main/channels'
 import type { Browser } from '@/platform/main/chromium/browser-process'
 import { openShell } from '@/platform/main/chromium/shell'
+import { displays, type Display } from '@/platform/main/displays'
 import { hasDisplay } from '@/platform/main/facts'
 import { answerTests } from '@/platform/main/test-link'
 import { ownSecrets } from '@/platform/main/user-key'
@@ -24,20 +25,23 @@ export function leave(message: string) {
 }
 
 export async function run(browser: Browser, switches: StartSwitches) {
-  const opening = openShell(browser, { pagesFolder: join(appPaths.exeDir, 'pages'), onEnd: endWithBrowser }).catch(
-    (error) => {
-      // Who ends the program while it starts ends its browser, too.
-      if (!app.isEnding) throw error
-    },
-  )
   logEverything()
   openStore()
+  const opening = openShell(browser, {
+    pagesFolder: join(appPaths.exeDir, 'pages'),
+    lastDisplay: Storage.getItem<Display>('lastDisplay'),
+    onEnd: endWithBrowser,
+  }).catch((error) => {
+    // Who ends the program while it starts ends its browser, too.
+    if (!app.isEnding) throw error
+  })
   answerTests()
   if (browser.isHeadless) console.log('There is no display: Tolvane runs without visible windows.')
   const { init, onReady, onSecondStart } = await import('./init')
   init(switches)
   const shell = await opening
   if (shell && !app.isEnding) {
+    rememberDisplay()
     void shell.engine().then((name) => __log.info(`web engine:${name}`))
     void onReady()
   }
@@ -69,6 +73,13 @@ function openStore() {
   shareStore(store)
   app.beforeEnd(() => store.flush())
   process.on('exit', () => store.flushSync())
+}
+
+/** Screens seldom change between two runs, and a start that knows its screen is quicker. */
+function rememberDisplay() {
+  const remember = () => Storage.setItem('lastDisplay', displays.primary)
+  remember()
+  displays.on('changed', remember)
 }
 
 /** There is no code when the browser was killed. */

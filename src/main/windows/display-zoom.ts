@@ -33,7 +33,7 @@ function zoomFor(usableHeight: number): number {
 
 let lastUsableHeight = 0
 
-/** Called once the program is up, so that later changes have something to be compared with. */
+/** Called before the first window is made, so that later changes have something to be compared with. */
 export function noteUsableHeight() {
   lastUsableHeight = displays.primary.workArea.height
 }

@@ -58,6 +58,21 @@ export function answerLookup<Q extends keyof Lookups>(
   lookups.set(question, answer as AnyListener)
 }
 
+const atStart = new Set<keyof Lookups>()
+
+/** As `answerLookup`, for an answer that never changes as long as a page lives: the page has it from its start on. */
+export function answerAtStart<Q extends keyof Lookups>(
+  question: Q,
+  answer: (sender: PageHandle, ...args: Args<Lookups[Q]>) => Answer<Lookups[Q]>,
+) {
+  answerLookup(question, answer)
+  atStart.add(question)
+}
+
+export function answersAtStart(sender: PageHandle): Record<string, unknown> {
+  return Object.fromEntries([...atStart].map((question) => [question, answerQuestion(sender, question, [])]))
+}
+
 /** Delivers a page's message to every listener. One listener's failure is logged and keeps nothing from the others. */
 export function deliver(sender: PageHandle, channel: string, args: unknown[]) {
   for (const listener of [...(listeners.get(channel) ?? [])]) {

@@ -4,7 +4,7 @@ import { EventEmitter } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Args, ToPage } from '../../common/channels'
 import { decode, encode } from '../../common/wire'
-import { answerRequest, deliver } from '../channels'
+import { answerRequest, answersAtStart, deliver } from '../channels'
 import { systemLocale } from '../facts'
 import { OWN_ORIGIN, type PageEvents, type WindowPage } from '../windows'
 import type { DevtoolsSession } from './devtools-pipe'
@@ -105,7 +105,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       session.send('Inspector.enable'),
       // A browser without its language packs speaks English, whatever the system does. Windows may share one setting.
       session.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}),
-      this.addStartScript(startScript(this.options.metaData)),
+      this.addStartScript(startScript(this.options.metaData, encode(answersAtStart(this)))),
       serveOwnPages(session, {
         folder: this.options.pagesFolder,
         sender: this,

@@ -1,7 +1,7 @@
 /** Opens the program's windows in the started browser. */
 import { useCookieReader } from '../cookies'
 import { useMessageWindow } from '../dialogs'
-import { displays } from '../displays'
+import { displays, type Display } from '../displays'
 import { shown } from '../shown'
 import { OWN_ORIGIN, useWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
@@ -12,6 +12,8 @@ import { ChromiumWindow, type WindowContext } from './window'
 
 export interface ShellOptions {
   pagesFolder: string
+  /** The display as the last run knew it. */
+  lastDisplay?: Display
   /** The last window has closed, or the browser has ended. `code` is 0 only when that was in order. */
   onEnd(code: number | null): void
 }
@@ -62,7 +64,10 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
   browser.child.on('exit', end)
   allowLockReports(browser)
-  await askAboutScreen(first)
+  const screenKnown = askAboutScreen(first)
+  if (options.lastDisplay) displays.report(options.lastDisplay)
+  // The first start only: the first page's process needs a while to answer.
+  else await screenKnown
   const awaited = new Map<string, (target: Target) => void>()
 
   async function openTarget(window: ChromiumWindow) {
@@ -141,7 +146,9 @@ const SCREEN_QUESTION =
   '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight, scale: devicePixelRatio })'
 
 async function askAboutScreen({ session }: Target) {
-  const { result } = await session.send('Runtime.evaluate', { expression: SCREEN_QUESTION, returnByValue: true })
+  const ask = () => session.send('Runtime.evaluate', { expression: SCREEN_QUESTION, returnByValue: true })
+  // The page that was asked may just be making room for the program's own.
+  const { result } = await ask().catch(ask)
   reportScreen(result.value)
 }
 

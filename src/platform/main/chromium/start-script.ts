@@ -10,12 +10,14 @@ export const POST_BINDING = '__shellPost'
 export const RECEIVE_FUNCTION = '__shellReceive'
 export const ASK_PATH = '/.ask'
 
-export function startScript(metaData: unknown): string {
-  return `(${installLink})(${JSON.stringify({ metaData, origin: OWN_ORIGIN, post: POST_BINDING, receive: RECEIVE_FUNCTION, askPath: ASK_PATH })})`
+/** `known` are the answers that the page needn't ask for, as text. */
+export function startScript(metaData: unknown, known: string): string {
+  return `(${installLink})(${JSON.stringify({ metaData, known, origin: OWN_ORIGIN, post: POST_BINDING, receive: RECEIVE_FUNCTION, askPath: ASK_PATH })})`
 }
 
 export interface StartArguments {
   metaData: unknown
+  known: string
   origin: string
   post: string
   receive: string
@@ -37,7 +39,7 @@ export interface WindowReport {
 // This function is sent to the page as text: it may use nothing from outside itself.
 // The page's names are looked up on \`window\`, since this file belongs to the main process.
 /* eslint-disable @typescript-eslint/no-explicit-any */
-function installLink({ metaData, origin, post, receive, askPath }: StartArguments) {
+function installLink({ metaData, known, origin, post, receive, askPath }: StartArguments) {
   const page = globalThis as any
   if (page.location.origin !== origin || page.top !== page) return
 
@@ -55,6 +57,7 @@ function installLink({ metaData, origin, post, receive, askPath }: StartArgument
   }
   page.__metaData = metaData
   page.__shellLink = {
+    known,
     post: toMain,
     receive(take: (text: string) => void) {
       listener = take
