@@ -76,12 +76,13 @@ async function startBareBrowser(): Promise<number> {
 }
 
 async function startProgram(data: string): Promise<number> {
-  const start = performance.now()
+  const start = Date.now()
   const program = Program.run({ data })
   await program.mounted()
-  const time = performance.now() - start
+  // The log has the moment itself: this process only looks every now and then.
+  const [moment = ''] = program.log().match(/^[\d: .-]+(?=.*WINDOW_MOUNTED)/gm)!.slice(-1)
   await program.end()
-  return time
+  return Date.parse(moment.slice(0, 23)) - start
 }
 
 /** What the main process has used so far, in milliseconds. */

@@ -147,7 +147,12 @@ function unseal(value: unknown, seal: Seal): unknown {
 /** Lets pages read the store at once, tells them every change, and takes theirs. */
 export function shareStore(store: StoreFile) {
   let changedBy: number | undefined
-  answerLookup('storage/all', () => store.all())
+  /** The document that each window's page showed when it read the store. */
+  const readers = new Map<number, number>()
+  answerLookup('storage/all', (page) => {
+    readers.set(page.id, page.documentId)
+    return store.all()
+  })
   on('storageChange', (sender, { key, text }) => {
     changedBy = sender.id
     if (key === undefined) store.clear()
@@ -156,6 +161,10 @@ export function shareStore(store: StoreFile) {
     changedBy = undefined
   })
   store.onChange((change) => {
-    for (const { id, page } of allWindows()) if (id !== changedBy && !page.isAsleep) page.send('storageChanged', change)
+    for (const { id, page } of allWindows()) {
+      // Who has yet to read it would hear of the change late, and take it for newer than its own.
+      const hasRead = readers.get(id) === page.documentId
+      if (hasRead && id !== changedBy) page.send('storageChanged', change)
+    }
   })
 }
