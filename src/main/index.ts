@@ -41,9 +41,10 @@ function startBrowserEarly() {
   })
 }
 
-main().catch((error: Error) => {
+main().catch(async (error: Error) => {
   console.error(error.message)
   globalThis.__log?.error('start failed: ', error)
-  // The log's last lines are written when the process exits.
-  process.exit(1)
+  const { app } = await import('@/platform/main/app')
+  // Programs that run by now end with it.
+  await app.exit(1)
 })

@@ -1,7 +1,6 @@
-/** Starts what runs beside the windows from the beginning. The local server follows when the main page is mounted. */
+/** Starts the services within this process. The local server follows when the main page is mounted. */
 import { addBridges } from '../bridge/dispatcher'
 import { ApplicationMananger } from './helper-hub'
-import { DunmereServiceSDKProcessMain } from './launchers/helper-programs'
 import { restartOnRequest } from './server/restart'
 import { syncBridge } from './sync/sync-bridge'
 import { SyncServiceManager } from './sync/sync-client'
@@ -14,5 +13,4 @@ export function startServices() {
   // Made now, they hear the page from its first packet and command on.
   ApplicationMananger.getInstance()
   SyncServiceManager.getInstance()
-  DunmereServiceSDKProcessMain.getInstance().launchWorkerProcess()
 }

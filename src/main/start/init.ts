@@ -1,6 +1,5 @@
 /** The start of the main process, once it knows that it is the only instance: what happens at once, and when ready. */
 import os from 'node:os'
-import { setImmediate } from 'node:timers/promises'
 import '@/base/common/app-channels'
 import { getDeviceId } from '@/base/main/device-id'
 import { getIniData } from '@/base/main/first-language'
@@ -33,6 +32,7 @@ import { createDisconnectPromptWindow, relayToNotificationWindows } from '../win
 import { shown } from '@/platform/main/shown'
 import { createWindow } from '../windows/main-window'
 import { displayMetricsChanged, noteUsableHeight } from '../windows/display-zoom'
+import { DunmereServiceSDKProcessMain } from '../services/launchers/helper-programs'
 import { startServices } from '../services/start'
 import { startTamberlin, getLiveBroadcastSoftwares } from '../services/tools/mirroring-tools'
 import type { StartSwitches } from './command-line'
@@ -52,7 +52,7 @@ const LOCKED_DATABASE_MS = 5000
 
 /** What doesn't need a window. The browser is starting meanwhile. */
 export function init(switches: StartSwitches) {
-  void removeLeftovers()
+  void removeLeftovers().then(startPrograms)
   registerCrashReporter()
   app.beforeEnd(removeTemporaryPaths)
   app.beforeEnd(databasesAtRest, LOCKED_DATABASE_MS)
@@ -69,6 +69,28 @@ export function init(switches: StartSwitches) {
   Storage.setItem('isExport', true)
   Storage.setItem('channelCode', process.env.CHANNEL_CODE ?? '')
   void getCountryCodeByOsLocaleSet()
+  answerAllPages()
+  startServices()
+}
+
+function answerAllPages() {
+  writePageLogs()
+  answerProgramFacts()
+  answerLocalPaths()
+  answerFileFunctions()
+  initBridgeListener()
+  offerOperations()
+  answerPages()
+  answerConnectionQuestions()
+  relayToNotificationWindows()
+  onWindowMounted()
+}
+
+/** Helper programs that run from the start. Later on, starting them would keep the first page waiting. */
+function startPrograms() {
+  if (app.isEnding) return
+  DunmereServiceSDKProcessMain.getInstance().launchWorkerProcess()
+  startTamberlin()
 }
 
 function logSystemInfo() {
@@ -88,22 +110,9 @@ function logSystemInfo() {
 /** The browser is there. */
 export async function onReady() {
   __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
-  writePageLogs()
-  answerProgramFacts()
-  answerLocalPaths()
-  answerFileFunctions()
-  initBridgeListener()
-  offerOperations()
-  answerPages()
-  answerConnectionQuestions()
-  relayToNotificationWindows()
-  onWindowMounted()
   noteUsableHeight()
   displays.on('changed', displayMetricsChanged)
   const opened = createWindow()
-  // The browser hears of the page first: to start helper programs takes a moment.
-  await setImmediate()
-  startServices()
   shown.menu = getMenuTemplate()
   setTimeout(() => {
     initTray()
@@ -116,7 +125,6 @@ export async function onReady() {
     Storage.setItem('usbAutoOpenBrolane', false)
   }
   Storage.removeItem('subWinSize')
-  startTamberlin()
   setTimeout(startLaterWork, LATER_MS)
   await opened
 }
@@ -133,7 +141,7 @@ function startLaterWork() {
   void storeHardwareInfo()
 }
 
-/** What a killed run has left. Nothing new is begun before there is a page. */
+/** What a killed run has left. No program is started before that is gone. */
 async function removeLeftovers() {
   try {
     await endLeftPrograms()
