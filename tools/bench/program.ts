@@ -80,7 +80,10 @@ async function startProgram(data: string): Promise<number> {
   const program = Program.run({ data })
   await program.mounted()
   // The log has the moment itself: this process only looks every now and then.
-  const [moment = ''] = program.log().match(/^[\d: .-]+(?=.*WINDOW_MOUNTED)/gm)!.slice(-1)
+  const [moment = ''] = program
+    .log()
+    .match(/^[\d: .-]+(?=.*WINDOW_MOUNTED)/gm)!
+    .slice(-1)
   await program.end()
   return Date.parse(moment.slice(0, 23)) - start
 }
