@@ -66,6 +66,20 @@ test('an offline start shows the account that the database knows with a token', 
   expect(store.userInfo).toMatchObject({ nickName: 'Ann', quor_account_cookie_pexo_openid: 'o1' })
 })
 
+test('an answer that comes after the logout brings no account back', async () => {
+  const store = useCommonStore()
+  const detail = { nickName: 'Ann' }
+  vi.spyOn(accountApi, 'reloadUserInfo').mockResolvedValue(detail)
+  vi.spyOn(accountApi, 'getDetailInfo').mockResolvedValue(detail)
+  vi.spyOn(accountApi, 'deleteUserInfo').mockResolvedValue(undefined)
+  const stored = vi.spyOn(accountApi, 'setUserInfoByPC').mockResolvedValue(undefined)
+  const answers = Promise.allSettled([store.GET_USER_INFO(), store.GET_USER_DETAIL_INFO()])
+  await store.PC_CLEAR_USER()
+  await answers
+  expect(store.userInfo).toEqual({})
+  expect(stored).not.toHaveBeenCalled()
+})
+
 test('a logout whose reply asks for a logout runs once, and clears the account', async () => {
   const store = useCommonStore()
   const logOut = vi.spyOn(accountApi, 'logOut').mockImplementation(async () => {

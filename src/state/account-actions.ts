@@ -15,6 +15,9 @@ const LOGOUT_FLAG_DELAY_MS = 200
 
 const storedLogin = () => Storage.getItem<LoginRecord>('userInfo')
 
+/** An answer may come after a logout, or after a login with another account: then it must not bring the old one back. */
+const isStillLoggedIn = ({ token }: LoginRecord) => storedLogin()?.token === token
+
 export function accountActions(state: CommonState) {
   /** At the page's start: shows the account that the database knows, without the network. */
   async function GET_USER_INFO_BY_OFFLINE(reason: unknown) {
@@ -27,7 +30,8 @@ export function accountActions(state: CommonState) {
     }
     const user = await accountApi.getUserDetailByPC({ openId: login.openId })
     commonLog(`catch GET_USER_INFO_BY_OFFLINE error:${reason}[set database info]`)
-    if (user?.token) state.userInfo = { ...state.userInfo, ...login, ...user, userId: user.userId ?? '' }
+    if (!user?.token || !isStillLoggedIn(login)) return
+    state.userInfo = { ...state.userInfo, ...login, ...user, userId: user.userId ?? '' }
   }
 
   /** Reloads the user's detail from the server. A failure is logged and changes nothing. */
@@ -36,6 +40,7 @@ export function accountActions(state: CommonState) {
     if (!login?.openId) return
     try {
       const detail = await accountApi.reloadUserInfo({ openId: login.openId })
+      if (!isStillLoggedIn(login)) return
       if (isWeb) {
         state.userInfo = { ...state.userInfo, ...login, ...detail }
         return
@@ -66,7 +71,10 @@ export function accountActions(state: CommonState) {
   async function takeOver(login: LoginRecord) {
     const detail = await accountApi.getDetailInfo()
     if (!detail) throw new Error('the server gave no detail')
-    if (!isWeb) fetchAvatar(detail.smallAvatar)
+    if (!isWeb) {
+      if (!isStillLoggedIn(login)) throw new Error('the login has ended meanwhile')
+      fetchAvatar(detail.smallAvatar)
+    }
     state.userInfo = {
       ...state.userInfo,
       ...detail,
