@@ -13,8 +13,8 @@ export interface DatabaseRequest {
   sql?: string
   values?: SqlValue[]
   valueLists?: SqlValue[][]
-  /** How long to wait for another program's lock. */
-  busyTimeout: number
+  /** Until when to wait for another program's lock; one attempt is made in any case. */
+  deadline: number
   /** The statement belongs to an open transaction, and fails when SQLite has ended that. */
   inTransaction: boolean
 }

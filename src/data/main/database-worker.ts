@@ -55,7 +55,7 @@ async function answer(request: DatabaseRequest): Promise<unknown> {
   // holds the lock already.
   if (request.action === 'exec') return connection.database.exec(request.sql!)
   if (request.action === 'runEach') return runEach(connection, request)
-  return whenFree(() => runOne(connection, request), request.busyTimeout)
+  return whenFree(() => runOne(connection, request), request.deadline)
 }
 
 /** A file that couldn't be opened stays closed until the program's next start. */
@@ -79,8 +79,7 @@ function open(file: string): Connection | Error {
 }
 
 /** Tries again while another program holds the file's lock. Other files are served meanwhile. */
-async function whenFree<T>(step: () => T, timeout: number): Promise<T> {
-  const deadline = Date.now() + timeout
+async function whenFree<T>(step: () => T, deadline: number): Promise<T> {
   for (let attempt = 0; ; attempt++) {
     try {
       return step()

@@ -8,7 +8,7 @@ import type { DatabaseRequest, RunResult, SqlValue } from './database-protocol.t
 import { askDatabase } from './database-thread.ts'
 import { TaskQueue } from './task-queue.ts'
 
-type Statement = Omit<DatabaseRequest, 'file' | 'busyTimeout' | 'inTransaction'>
+type Statement = Omit<DatabaseRequest, 'file' | 'deadline' | 'inTransaction'>
 
 interface Transaction {
   queue: TaskQueue
@@ -21,7 +21,10 @@ const BUSY_TIMEOUT_MS = 60_000
 const ROWS_AT_ONCE = 500
 
 export class Database {
-  /** How long a statement waits for another program's lock before it fails. */
+  /**
+   * How long a statement waits for another program's lock before it fails. Its time in the queue counts: with a lock that
+   * never ends, the last of many callers gets its answer as soon as the first.
+   */
   busyTimeout = BUSY_TIMEOUT_MS
   readonly #file: string
   readonly #queue = new TaskQueue()
@@ -72,14 +75,15 @@ export class Database {
     const [begin, commit, rollback] = outer
       ? ['SAVEPOINT part', 'RELEASE part', 'ROLLBACK TO part']
       : ['BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK']
+    const deadline = this.#deadline()
 
     return (outer?.queue ?? this.#queue).add(async () => {
-      await this.#ask({ action: 'run', sql: begin }, !!outer)
+      await this.#ask({ action: 'run', sql: begin }, !!outer, deadline)
       const transaction: Transaction = { queue: new TaskQueue(), isOpen: true, outer }
       // After the statements that the work started without waiting for them.
       const end = (sql: string) => {
         transaction.isOpen = false
-        return transaction.queue.add(() => this.#ask({ action: 'run', sql }, true))
+        return transaction.queue.add(() => this.#ask({ action: 'run', sql }, true, this.#deadline()))
       }
       try {
         const result = await this.#transaction.run(transaction, work)
@@ -95,7 +99,8 @@ export class Database {
 
   #statement<T>(request: Statement): Promise<T> {
     const transaction = this.#openTransaction()
-    return (transaction?.queue ?? this.#queue).add(() => this.#ask<T>(request, !!transaction))
+    const deadline = this.#deadline()
+    return (transaction?.queue ?? this.#queue).add(() => this.#ask<T>(request, !!transaction, deadline))
   }
 
   /** The innermost transaction that the caller runs in and that hasn't ended, if any. */
@@ -105,7 +110,9 @@ export class Database {
     return transaction
   }
 
-  #ask<T>(request: Statement, inTransaction: boolean): Promise<T> {
-    return askDatabase({ ...request, file: this.#file, busyTimeout: this.busyTimeout, inTransaction })
+  #deadline = () => Date.now() + this.busyTimeout
+
+  #ask<T>(request: Statement, inTransaction: boolean, deadline: number): Promise<T> {
+    return askDatabase({ ...request, file: this.#file, deadline, inTransaction })
   }
 }
