@@ -22,7 +22,7 @@ import VCheckbox2 from './choice/VCheckbox2.vue'
 import VCheckboxGroup from './choice/VCheckboxGroup.vue'
 import VRadio from './choice/VRadio.vue'
 import VRadioGroup from './choice/VRadioGroup.vue'
-import VPopContextmenu from './context-menu/VPopContextmenu.vue'
+import { VPopContextmenu } from './context-menu/pop-contextmenu'
 import './controls/controls.css'
 import { $confirm } from './dialogs/confirm'
 import { $message, showToast } from './feedback/message'
@@ -74,7 +74,7 @@ const tags: Record<keyof KitTags, Component> = {
   'v-nodata': VNodata,
   'v-message-box': soon(() => import('./dialogs/VMessageBox.vue')),
   'v-empty': VEmpty,
-  'v-tooltip': soon(async () => (await import('element-plus/es/components/tooltip/index.mjs')).ElTooltip),
+  'v-tooltip': soon(() => import('./controls/VTooltip.vue')),
   // The directive binds an element to its menu at once, so the menu has to be there.
   'v-pop-contextmenu': VPopContextmenu,
   'popup-wrapper': soon(() => import('./context-menu/PopupWrapper.vue')),

@@ -1,6 +1,5 @@
 /** What the kit gives to every template, for the type checker: a template that misuses it doesn't compile. */
 import type { ElScrollbar } from 'element-plus/es/components/scrollbar/index.mjs'
-import type { ElTooltip } from 'element-plus/es/components/tooltip/index.mjs'
 
 export interface KitTags {
   'svg-icon': typeof import('./icons/SvgIcon.vue').default
@@ -33,8 +32,8 @@ export interface KitTags {
   'v-nodata': typeof import('./basics/VNodata.vue').default
   'v-message-box': typeof import('./dialogs/VMessageBox.vue').default
   'v-empty': typeof import('./basics/VEmpty.vue').default
-  'v-tooltip': typeof ElTooltip
-  'v-pop-contextmenu': typeof import('./context-menu/VPopContextmenu.vue').default
+  'v-tooltip': typeof import('./controls/VTooltip.vue').default
+  'v-pop-contextmenu': typeof import('./context-menu/VContextmenu.vue').default
   'popup-wrapper': typeof import('./context-menu/PopupWrapper.vue').default
 }
 

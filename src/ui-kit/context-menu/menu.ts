@@ -3,6 +3,7 @@
  * masker, so that the click that closes them reaches nothing underneath.
  */
 import { useEventListener } from '@vueuse/core'
+import { useZIndex } from 'element-plus/es/hooks/use-z-index/index.mjs'
 import {
   getCurrentInstance,
   nextTick,
@@ -28,6 +29,8 @@ export interface MenuProps {
   autoClose?: boolean
   /** Bound elements no longer open the menu. */
   disabled?: boolean
+  /** The menu opens above every layer that is open, in place of the style sheet's stacking order. */
+  onTop?: boolean
 }
 
 export interface Reference {
@@ -72,8 +75,8 @@ function pointerOf(event: MouseEvent): Pointer {
 
 type Emit = <E extends keyof MenuEvents>(event: E, ...payload: MenuEvents[E]) => void
 
-/** `nextLayer` gives a stacking order above everything that is open; without it the style sheet decides. */
-export function useMenu(props: MenuProps & { eventType: string }, emit: Emit, nextLayer?: () => number) {
+export function useMenu(props: MenuProps & { eventType: string }, emit: Emit) {
+  const nextLayer = props.onTop ? useZIndex().nextZIndex : undefined
   const element = useTemplateRef<HTMLElement>('menu')
   const visible = ref(false)
   const style = ref<{ top: string; left: string; zIndex?: number }>({ top: '0', left: '0' })
