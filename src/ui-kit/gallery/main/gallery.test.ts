@@ -119,3 +119,10 @@ test('the confirm dialog answers Enter only as the first key after it was opened
   await page.locator('.confirm-dialog ::-p-text(Later)').click()
   expect(await heard()).toEqual(['answer "yes"', 'answer "later"'])
 })
+
+test('Escape closes a popover that was opened by mouse', async () => {
+  await find('v-popover', 'opens itself', 'button').click()
+  await page.locator('.el-popover ::-p-text(Plug the phone in)').wait()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => isVisible('.el-popover')).toBe(false)
+})
