@@ -68,7 +68,7 @@ test('an optional update is offered, downloaded, and installed when the user wan
   expect(sent).not.toContain('CONFIRM_UPDATE')
 })
 
-test('a download is cancelled only after a question, and can begin again', () => {
+test('a download is cancelled only after a question, which goes when there is nothing left to cancel', () => {
   offer()
   flow.updateNow()
   flow.closeUpdateDig()
@@ -77,6 +77,11 @@ test('a download is cancelled only after a question, and can begin again', () =>
   flow.stopDownLoad()
   expect(sent).toContain('STOP_DOWNLOAD')
   expect([flow.updateStep.value, flow.showUpdateDig.value, flow.showDig.value]).toEqual([1, true, false])
+
+  flow.updateNow()
+  flow.closeUpdateDig()
+  tell(DOWNLOADED, { info, falg: true })
+  expect(flow.showDig.value).toBe(false)
 })
 
 test('a forced update is installed at once, and refusing it closes the program', () => {

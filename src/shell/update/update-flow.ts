@@ -149,6 +149,8 @@ export function useUpdateFlow() {
 
   useChannel(UPDATE_MESSAGE_ENUM.DOWNLOADED, ({ info, falg }) => {
     store.SET_UPGRADE_STATUS(COMPLETE)
+    // There is nothing left to cancel.
+    state.showDig = false
     if (!falg) return
     if (isForced()) {
       Storage.setItem('updateNow', 1)
