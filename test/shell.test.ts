@@ -70,6 +70,7 @@ const addWork = (detail: object) =>
   })()`)
 
 async function quit() {
+  await program.logged('[QUIT_FLAG_CHANGE]')
   await until(() => program.shown('tray'), 'the tray icon')
   await program.shown('tray', 'menu', 1, 'click')
 }
