@@ -12,6 +12,7 @@ const selectedText = () => page.evaluate('String(getSelection())')
 
 test('what is typed counts at once; a year that is not offered is refused', async () => {
   await field('date and time', 'year').click()
+  await field('date and time', 'year').click()
   await page.keyboard.type('2100')
   expect(await isVisible('.el-message ::-p-text(The latest year is 2099)')).toBe(true)
   expect(await selectedText()).toBe('2025')
