@@ -110,7 +110,7 @@ function setters(state: CommonState) {
   const setsAndStores =
     <K extends Key>(key: K) =>
     (value: CommonState[K]) => {
-      Storage.setItem(key, deepCopy(value))
+      Storage.setItem<string>(key, deepCopy(value))
       state[key] = deepCopy(value)
     }
 

@@ -21,8 +21,8 @@ const REPORTED = {
 /** At the page's start: settings that were never reported get their defaults. */
 export function updateStroageScreenArg() {
   if (isWeb) return
-  const isOnTop = Storage.getItem<string>('top_mirror_window')?.includes('1')
-  store('no_audio', Storage.getItem<string>('no_audio') ?? 'no_audio:0')
+  const isOnTop = Storage.getItem('top_mirror_window')?.includes('1')
+  store('no_audio', Storage.getItem('no_audio') ?? 'no_audio:0')
   store('top_mirror_window', `top_mirror_window:${isOnTop ? 1 : 0}`)
 }
 

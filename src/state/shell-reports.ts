@@ -70,7 +70,7 @@ export function switchStates({ notifyOn, autoStartOn, vireZuzaOn, calendarSyncOn
     photo_relay: isOn('picture'),
     auto_phone_projection: Number(holds('openScreenSwitch')),
     projection_equ: contains('no_audio', '1') ? '2' : '1',
-    quality: String(Number(Storage.getItem<string>('screen')?.at(-1) ?? 2) + 1),
+    quality: String(Number(Storage.getItem('screen')?.at(-1) ?? 2) + 1),
     phone_fix_front: text(contains('top_mirror_window', '1')),
     DXVA: Storage.getItem('openHardwareAcceleration') ?? '0',
     sidebar_width: text(holds('isExpand')),

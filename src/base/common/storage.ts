@@ -17,13 +17,22 @@ export function useStorageBackend(other: StorageBackend) {
   backend = other
 }
 
-export const Storage = {
-  /** The stored value, or `undefined`. The caller names the type that it stored. */
-  getItem<T = unknown>(key: string): T | undefined {
-    return backend.getItem(key) as T | undefined
-  },
+/** What is stored under the keys that have a fixed form. Modules add their own. */
+export interface StoredValues {}
 
-  setItem(key: string, value: unknown) {
+type ValueOf<K extends string> = K extends keyof StoredValues ? StoredValues[K] | undefined : unknown
+
+/** The stored value, or `undefined`. For a key without a fixed form the caller names the type that it stored. */
+function getItem<K extends keyof StoredValues>(key: K): StoredValues[K] | undefined
+function getItem<T = unknown>(key: string): T | undefined
+function getItem(key: string): unknown {
+  return backend.getItem(key)
+}
+
+export const Storage = {
+  getItem,
+
+  setItem<K extends string>(key: K, value: ValueOf<K>) {
     if (value !== undefined) backend.setItem(key, value)
   },
 

@@ -1,8 +1,7 @@
 /**
- * The settings that the settings pages keep in `Storage`, with the form of each value and what its absence means.
- * Usage: `readSetting('closeMode') ?? '0'`.
+ * The settings that the settings pages keep in `Storage`, with the form of each value and what its absence means:
+ * `Storage.getItem('closeMode') ?? '0'`. Storing a value of another form doesn't compile.
  */
-import { Storage } from '@/base/common/storage'
 
 /** One value for each phone or tablet. */
 type PerDevice<T> = { deviceId: string; value: T }[]
@@ -24,13 +23,13 @@ interface ChosenOption {
   value: string
 }
 
-export interface StoredSettings {
+interface StoredSettings {
   /** Closing the main window: "0" hides it in the tray or the Dock, "1" quits. Absent: "0". */
-  closeMode: '0' | '1'
+  closeMode: string
   /** "0" high speed, "1" compatibility. Absent: "0". */
   encodingMode: '0' | '1'
-  /** Absent: 1. */
-  openHardwareAcceleration: 0 | 1
+  /** 1 on, 0 off. Absent: 1. */
+  openHardwareAcceleration: number
   /** Absent: on. */
   mirrorPrivacyProtect: boolean
   /** Absent: on. */
@@ -90,7 +89,8 @@ export interface StoredSettings {
   pc_clipboard_switch: 0 | 1
 }
 
-export const readSetting = <K extends keyof StoredSettings>(key: K) => Storage.getItem<StoredSettings[K]>(key)
+declare module '@/base/common/storage' {
+  interface StoredValues extends StoredSettings {}
+}
 
-export const writeSetting = <K extends keyof StoredSettings>(key: K, value: StoredSettings[K]) =>
-  Storage.setItem(key, value)
+export {}

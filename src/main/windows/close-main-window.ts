@@ -40,7 +40,7 @@ export function onCloseMainWindow(window: AppWindow) {
         __log.info('退出应用,将同步频率休眠 __quitFromUpdate')
         return
       }
-      const mode = Storage.getItem<string>('closeMode') ?? CloseMode.HIDE
+      const mode = Storage.getItem('closeMode') ?? CloseMode.HIDE
       if (isMac() && !globalThis.__quitFromDock && mode === CloseMode.HIDE) {
         request.hold()
         hidesAfterFullScreen = window.isFullScreen()

@@ -22,7 +22,7 @@ export function closeMainPanel() {
   }
   commonLog('点击关闭按钮直接退出')
   window.onbeforeunload = null
-  closeMainWindow(Storage.getItem<string>('closeMode') ?? CloseMode.HIDE)
+  closeMainWindow(Storage.getItem('closeMode') ?? CloseMode.HIDE)
 }
 
 export function closeMainWindow(closeMode: string, onClosed?: () => void) {
