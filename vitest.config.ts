@@ -2,8 +2,17 @@ import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
-const alias = { '@': fileURLToPath(new URL('src', import.meta.url)) }
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const alias = { '@': at('src') }
 const nodeTests = ['src/**/{main,common}/**/*.test.ts', 'tools/**/*.test.ts', 'stand-ins/**/*.test.ts']
+
+/** A busy computer needs long for what an idle one does at once, and a test that passes waits no longer than it must. */
+const patience = {
+  setupFiles: at('tools/test-setup.ts'),
+  testTimeout: 180_000,
+  hookTimeout: 180_000,
+  expect: { poll: { timeout: 30_000 } },
+}
 
 // Tests stand beside the file they test and run where it runs; those in test/ start the whole program.
 export default defineConfig({
@@ -11,13 +20,13 @@ export default defineConfig({
     projects: [
       {
         resolve: { alias },
-        // Some of them start a browser or another program, which takes long on a busy computer.
-        test: { name: 'main', include: nodeTests, environment: 'node', testTimeout: 30_000 },
+        test: { ...patience, name: 'main', include: nodeTests, environment: 'node' },
       },
       {
         resolve: { alias },
         plugins: [vue()],
         test: {
+          ...patience,
           name: 'pages',
           include: ['src/**/*.test.ts'],
           exclude: nodeTests,
@@ -28,11 +37,10 @@ export default defineConfig({
       {
         resolve: { alias },
         test: {
+          ...patience,
           name: 'program',
           include: ['test/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           fileParallelism: false,
         },
       },

@@ -13,7 +13,7 @@ export interface ProgramOptions {
 }
 
 const ENTRY = resolve('dist/main/index.js')
-const START_MS = 20_000
+const WAIT_MS = 60_000
 
 export class Program {
   browser!: Browser
@@ -126,7 +126,7 @@ export class Program {
 }
 
 /** Waits until something is true, and fails with what was waited for. */
-export async function until(isTrue: () => unknown, what: string | (() => string), limit = START_MS) {
+export async function until(isTrue: () => unknown, what: string | (() => string), limit = WAIT_MS) {
   const deadline = Date.now() + limit
   while (!(await isTrue())) {
     if (Date.now() > deadline) throw new Error(`Waited in vain for ${typeof what === 'string' ? what : what()}`)

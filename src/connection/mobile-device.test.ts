@@ -115,7 +115,7 @@ test('a connection that ends before its first frames raises no late event', asyn
 })
 
 test('neither a flood of frames nor rubbish ends a connection', async () => {
-  const device = await connect(DEVICE_TIMES.answer)
+  const device = await connect(20_000)
   await wait(30)
   phone.send('UPDATE_STORAGE:{"total":')
   phone.send('{"cmd":"takePhoto"')

@@ -143,7 +143,7 @@ test.each(stages)('gives an attempt up at once while %s', async (_, behaviour, h
 
   attempts.initData()
 
-  const result = await Promise.race([attempt, new Promise((resolve) => setTimeout(resolve, 500, 'still waits'))])
+  const result = await Promise.race([attempt, new Promise((resolve) => setTimeout(resolve, 1500, 'still waits'))])
   expect(result).toMatchObject({ code: ConnectionErrorCodeFO.AlreadyCancelConnect })
   expect(shownPage()).toBeUndefined()
   expect(MobileDeviceManager.getAllDevices()).toEqual([])

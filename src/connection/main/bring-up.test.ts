@@ -1,10 +1,11 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ConnectStep } from '@/protocol/common/connect-steps'
 import { ConnectionRendererEvent as Told } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { normalBehaviour, type PhoneBehaviour } from '../../../stand-ins/phone/state'
 import { startConnect } from './bring-up'
 import { request, TestCables } from './test-cables'
+import { VERSION_TIMES } from './version-check'
 
 let cables: TestCables
 let phone: StandInPhone
@@ -59,13 +60,6 @@ test.each<[string, Partial<PhoneBehaviour>, failure: object, told: string]>([
   ['was declined', { versionAnswer: '0010' }, { message: 'USER_CACEL_AUTH' }, 'IN OK, SA OK, SS OK, SF OK'],
   ['is busy', { versionAnswer: '0006' }, { message: 'brolane is woring' }, 'IN OK, SA OK, SS OK, SF OK'],
   [
-    'says something unknown',
-    { versionAnswer: '0099' },
-    { message: 'VERSION_CATCH_ERROR' },
-    'IN OK, SA OK, SS OK, SF OK, VC FAILED',
-  ],
-  ['is silent', { silent: true }, { message: 'VERSION_CATCH_ERROR' }, 'IN OK, SA OK, SS OK, SF OK, VC FAILED'],
-  [
     'answers with an error',
     { status: { '/version': 500 } },
     { message: 'VERSION_CATCH_ERROR' },
@@ -75,6 +69,18 @@ test.each<[string, Partial<PhoneBehaviour>, failure: object, told: string]>([
   Object.assign(phone.behaviour, behaviour)
   await expect(bringUp()).rejects.toMatchObject(failure)
   expect(told()).toBe(expected)
+})
+
+test.each<[string, Partial<PhoneBehaviour>]>([
+  ['says something unknown', { versionAnswer: '0099' }],
+  ['is silent', { silent: true }],
+])('a companion app that %s is given up after a while', async (_what, behaviour) => {
+  const usual = { ...VERSION_TIMES }
+  Object.assign(VERSION_TIMES, { request: 150, wholeStep: 200 })
+  onTestFinished(() => void Object.assign(VERSION_TIMES, usual))
+  Object.assign(phone.behaviour, behaviour)
+  await expect(bringUp()).rejects.toThrow('VERSION_CATCH_ERROR')
+  expect(told()).toBe('IN OK, SA OK, SS OK, SF OK, VC FAILED')
 })
 
 test('a service that must be in the foreground is started there', async () => {

@@ -145,12 +145,12 @@ test.each([1, 2, 3])('phones that come and go, bring-ups and dying adb servers e
   await Promise.all(bringUps)
 
   for (const phone of phones) await phone.plugIn(server.port)
-  await vi.waitFor(() => expect(serials()?.toSorted()).toEqual(['A', 'B', 'C']), 3000)
+  await vi.waitFor(() => expect(serials()?.toSorted()).toEqual(['A', 'B', 'C']))
   await wait(200)
   for (const device of cables.listed()!) await startConnect(manager, request(device))
   expect(new Set(['A', 'B', 'C'].map(manager.getPort)).size).toBe(3)
 
   for (const phone of phones) await phone.unplug()
-  await vi.waitFor(() => expect(serials()).toEqual([]), 3000)
+  await vi.waitFor(() => expect(serials()).toEqual([]))
   expect(await manager.adb.listDevices()).toEqual([])
 })

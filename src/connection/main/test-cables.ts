@@ -6,7 +6,6 @@ import { startAdbServer, type AdbServerOptions, type StandInAdbServer } from '..
 import { startPhone, type PhoneOptions, type StandInPhone } from '../../../stand-ins/phone'
 import { BRING_UP_TIMES } from './bring-up'
 import { DeviceManager, TRACKING_TIMES } from './device-manager'
-import { VERSION_TIMES } from './version-check'
 
 /** Three devices have room here, away from the ports that the system gives out and from those of other test processes. */
 const FIRST_PORT = 20_000 + (process.pid % 40) * 300 + (Math.floor(process.pid / 40) % 25) * 4
@@ -21,7 +20,6 @@ export class TestCables {
   static async lay(options: AdbServerOptions = {}): Promise<TestCables> {
     Object.assign(TRACKING_TIMES, { again: 200, afterKill: 100, refresh: 5 })
     Object.assign(BRING_UP_TIMES, { beforeVersion: 5 })
-    Object.assign(VERSION_TIMES, { request: 150, wholeStep: 200 })
     const cables = new TestCables(await startAdbServer(options))
     await cables.manager.startTracking()
     return cables

@@ -1,11 +1,12 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { createRenderer, defineComponent, h, type App } from 'vue'
 import { ApiConfig } from '@/data/api-config'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { cloudAnswers, startCloud, type StandInCloud } from '../../../stand-ins/cloud'
 import { describePhone } from '../../../stand-ins/connect-service/phones-in-reach'
+import type { QrGateway } from '../../../stand-ins/qr-gateway'
 import { MobileDeviceManager } from '../device-registry'
 import { surroundConnection } from '../surroundings'
 import { QR_TIMES, QrcodeConnectMixin } from './qr-connect'
@@ -18,6 +19,8 @@ surroundConnection({ showErrorToast: (text) => toasts.push(text), closeToasts: (
 
 let ground: Ground
 let cloud: StandInCloud
+/** The gateway's waits for a phone that scans the code. */
+let waits: MockInstance<QrGateway['waitForPhone']>
 let view: ReturnType<typeof QrcodeConnectMixin>
 let app: App
 const canvas = { innerHTML: '' } as HTMLElement
@@ -26,6 +29,7 @@ const onScan = vi.fn()
 beforeEach(async () => {
   ground = await startGround()
   cloud = await startCloud()
+  waits = vi.spyOn(cloud.qrGateway, 'waitForPhone')
   ApiConfig.getInstance().currentRuntimeConfig.gatewayServer = cloud.url
   Object.assign(ConnectionConstants, { BROLANE_SERVER_URL: `${cloud.url}/` })
   mainProcess.handlers['localServer/restart'] = restart
@@ -92,7 +96,7 @@ test('renews a code that nobody scans, and only the latest', async () => {
   }
   await untilShown()
   void view.connectByScanCode()
-  await vi.waitFor(() => expect(valid.length).toBeGreaterThan(10), { timeout: 10_000 })
+  await vi.waitFor(() => expect(valid.length).toBeGreaterThan(10))
   expect(valid.slice(4), 'after the overtaken code has run out').toEqual(valid.slice(4).fill(1))
 })
 
@@ -110,7 +114,8 @@ test('offers to try again when the gateway refuses', async () => {
 test('waits no longer once the view is gone', async () => {
   await untilShown()
   app.unmount()
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  await expect(waits.mock.results[0]!.value).resolves.toBeUndefined()
   expect(() => cloud.qrGateway.scan(describePhone(ground.phones[0]!))).toThrow('No code is shown')
+  await new Promise((resolve) => setTimeout(resolve, 50))
   expect(asked('/scan/sid')).toHaveLength(1)
 })

@@ -49,14 +49,13 @@ afterEach(() => {
 const signIn = () =>
   ConnectionStrategy.getInstance().sendUserInfoToConnectServer({ openId: 'ann', token: 't', phone: '', storageDir: '' })
 const addresses = () => MobileDeviceManager.getAllDevices().map(({ device }) => device.ip)
-const untilConnected = (...expected: string[]) =>
-  vi.waitFor(() => expect(addresses()).toEqual(expected), { timeout: 3000 })
+const untilConnected = (...expected: string[]) => vi.waitFor(() => expect(addresses()).toEqual(expected))
 
 /** The device may be back at once. */
 async function untilGone(takeAway: () => unknown) {
   const [before] = MobileDeviceManager.getAllDevices()
   await takeAway()
-  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).not.toContain(before), { timeout: 4000 })
+  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).not.toContain(before))
 }
 
 test('comes at the start, silently', async () => {
@@ -86,9 +85,11 @@ const absences: [string, () => unknown, string][] = [
   ['its connection broke', () => phone.drop(), '127.0.0.1'],
   [
     'the computer slept',
-    () => {
+    async () => {
       phone.behaviour.silent = true
-      setTimeout(() => (phone.behaviour.silent = false), 250)
+      phone.requests.length = 0
+      await vi.waitFor(() => expect(phone.requests.map(({ path }) => path)).toContain('/test'))
+      phone.behaviour.silent = false
     },
     '127.0.0.1',
   ],
@@ -144,8 +145,10 @@ test('without an account it is taken up again where it was, unless another phone
   phone.facts.mobileDeviceId = 'stand-in-phone-1'
   phone.behaviour.versionAnswer = '0010'
   phone.requests.length = 0
+  const tries = () => phone.requests.filter(({ path }) => path === '/version').length
+  await vi.waitFor(() => expect(tries()).toBe(3))
   await settle()
-  expect(phone.requests.filter(({ path }) => path === '/version')).toHaveLength(3)
+  expect(tries()).toBe(3)
 })
 
 test('after a connection by cable nothing comes by itself', async () => {

@@ -98,7 +98,7 @@ test.each(Array.from({ length: 10 }, (_, at) => at + 1))('ends clean after the h
     expect(MobileDeviceManager.getAllDevices().map(({ device }) => device.deviceType)).toEqual(
       phones.flatMap(({ sockets, facts }) => (sockets.size ? [facts.deviceType] : [])),
     )
-  }, 3000)
+  })
 
   stopReturning()
   for (const phone of phones) pullOut(phone)

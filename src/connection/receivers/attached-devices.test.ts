@@ -76,9 +76,10 @@ test('connects a phone and a tablet as they are plugged in, each once', async ()
 })
 
 test('is connected when its cable was out for a moment while it was on its way', async () => {
-  phone.behaviour.delay = 30
+  phone.behaviour.status['/ws/heart-beat'] = 0
   plugIn(phone)
-  await vi.waitFor(() => expect(phone.requests).not.toEqual([]))
+  await vi.waitFor(() => expect(phone.requests.map(({ path }) => path)).toContain('/base-info'))
+  phone.behaviour.status = {}
   pullOut(phone)
   plugIn(phone)
   await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))

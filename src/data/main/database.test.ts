@@ -88,16 +88,18 @@ test("no other caller's statement comes into a transaction, and a failure undoes
 })
 
 test('a transaction within another undoes its own part only', async () => {
+  const isOver = Promise.withResolvers<void>()
   await database.transaction(async () => {
     await insert('outer')
     let late: Promise<unknown> | undefined
     const inner = database.transaction(async () => {
       await insert('inner')
-      late = wait(20).then(() => insert('begun within, done after'))
+      late = isOver.promise.then(() => insert('begun within, done after'))
       throw new Error('inner')
     })
     await inner.catch(() => {})
     await insert('after')
+    isOver.resolve()
     await late
   })
   expect(await values()).toEqual(['outer', 'after', 'begun within, done after'])

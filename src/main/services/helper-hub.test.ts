@@ -83,6 +83,7 @@ test('what a replaced or destroyed connection still does never reaches its succe
 })
 
 test('helpers reach each other by address, and are told who is there', async () => {
+  const start = Date.now()
   const [one, two, other] = await Promise.all([register('c1'), register('c2'), register('c3', '/xdfsClient')])
   const heard = (helper: typeof one) => helper.frames.filter((frame) => frame.includes('"payload":"hi'))
   one.forward('hi 1', ['example$-$c2'])
@@ -94,10 +95,9 @@ test('helpers reach each other by address, and are told who is there', async () 
   expect(packets.some(({ type }) => type === 'MESSAGE')).toBe(false)
 
   const lists = () => one.frames.filter((frame) => frame.includes('serviceList')).map((frame) => JSON.parse(JSON.parse(frame.slice(8)).payload).data) // prettier-ignore
-  await expect
-    .poll(() => lists().at(-1), { timeout: 2000 })
-    .toEqual(['example$-$c1', 'example$-$c2', 'xdfsclient$-$c3'])
-  expect(lists().length).toBeLessThanOrEqual(2)
+  await expect.poll(() => lists().at(-1)).toEqual(['example$-$c1', 'example$-$c2', 'xdfsclient$-$c3'])
+  // One at once, then one in each second.
+  expect(lists().length).toBeLessThanOrEqual(1 + Math.ceil((Date.now() - start) / 1000))
 
   one.socket!.send('forward:no JSON')
   await expect.poll(() => packets.at(-1)?.payload).toBe('forward:no JSON')

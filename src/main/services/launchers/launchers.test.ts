@@ -61,12 +61,12 @@ test('every helper registers under the id it was started for, whatever a phone c
     return id
   })
   const types = () => ids.map((id) => heard(id).map(({ type }) => type))
-  await expect.poll(types, { timeout: 10_000 }).toEqual(ids.map(() => ['PROCESSALIVE', 'OPEN']))
+  await expect.poll(types).toEqual(ids.map(() => ['PROCESSALIVE', 'OPEN']))
 
   for (const [at, [appName]] of PROGRAMS.entries()) hub.onIpcMessage(destroy(appName, ids[at]!))
   const ends = () => ids.map((id) => heard(id).some(({ payload }) => payload === false))
   await expect.poll(ends).toEqual(ids.map(() => true))
-}, 15_000)
+})
 
 test('a program that was started again is not forgotten with the first, and both end together', async () => {
   const launcher = exampleProcessMain.getInstance()
@@ -106,7 +106,7 @@ test('the relay runs at the connect service, or else is started directly', async
   }).listen(0)
   await once(service, 'listening')
   const url = `http://127.0.0.1:${(service.address() as AddressInfo).port}/`
-  const launcher = new KeyboardMouseCoordinationMain({ url, timeout: 1000 })
+  const launcher = new KeyboardMouseCoordinationMain({ url, timeout: 20_000 })
   const alive: boolean[] = []
   const start = () => launcher.launchProcess('r', {}, (isAlive) => alive.push(isAlive))
 
@@ -118,7 +118,7 @@ test('the relay runs at the connect service, or else is started directly', async
   expect(alive).toEqual([true, false])
   await start()
   await launcher.killProcess('r')
-  expect(alive).toEqual([true, false, true, false])
+  await expect.poll(() => alive).toEqual([true, false, true, false])
 
   error = -1
   await start()

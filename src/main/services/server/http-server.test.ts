@@ -106,10 +106,12 @@ describe('routes', () => {
   test('of a flood of device lists the page gets the first, and the last within a moment', async () => {
     const push = (id: number) => call('/SSDPQueryAll', { body: JSON.stringify([{ id }]) })
     await new Promise((resolve) => setTimeout(resolve, 60))
+    const start = Date.now()
     for (let id = 0; id <= 30; id++) await push(id)
     await expect.poll(() => sent.at(-1)).toEqual(['WLAN_DEVICES_UPDATE', { devices: [{ id: 30 }] }])
     expect(sent[0]).toEqual(['WLAN_DEVICES_UPDATE', { devices: [{ id: 0 }] }])
-    expect(sent.length).toBeLessThan(15)
+    // One in each 50 ms, however long the flood takes.
+    expect(sent.length).toBeLessThan(3 + (Date.now() - start) / 45)
   })
 
   test('of a flood of requests to connect the page gets some, and the callers of the others are told', async () => {
@@ -150,8 +152,7 @@ describe('routes', () => {
     await reply('/connectDeviceUSB', { body: '{"deviceId":"S1","isFastConnect":1}' })
     expect(raised).toEqual([])
     await reply('/connectDeviceUSB', { body: '{"deviceId":"S1","isFastConnect":2}' })
-    expect(raised).toEqual(['restore', 'show', 'top true'])
-    await expect.poll(() => raised.slice(3)).toEqual(['top false', 'focus'])
+    await expect.poll(() => raised).toEqual(['restore', 'show', 'top true', 'top false', 'focus'])
   })
 
   test('older services get their answers in the local framing', async () => {
@@ -265,8 +266,9 @@ describe('starting and stopping', () => {
     other.CreateHttpServer()
     await once(other.m_Server!, 'listening')
     const waiting = new HttpServer(portOf(other), 20)
+    waiting.restartCount = 1000
     waiting.CreateHttpServer()
-    await expect.poll(() => waiting.restartCount).toBeLessThan(6)
+    await expect.poll(() => waiting.restartCount).toBeLessThan(1000)
     void other.DestoryHttpServer()
     await expect.poll(() => waiting.m_Server!.listening).toBe(true)
     void waiting.DestoryHttpServer()

@@ -19,7 +19,7 @@ const REQUESTS = Number(process.env.RANDOM_REQUESTS ?? 2000)
 const AT_ONCE = 50
 const SEED = Number(process.env.RANDOM_SEED ?? 1)
 /** The connections that were thrown away still stand in the system's queue before the last one. */
-const WELL_MS = 10_000
+const WELL_MS = 30_000
 
 const server = new HttpServer(0)
 let port = 0
@@ -133,7 +133,7 @@ test.each([
   expect(failures).toEqual([])
 })
 
-test('no bytes end the server, or leave it changed', { timeout: 20_000 + REQUESTS * 10 }, async () => {
+test('no bytes end the server, or leave it changed', { timeout: 60_000 + REQUESTS * 10 }, async () => {
   for (let sent = 0; sent < REQUESTS; sent += AT_ONCE) {
     chooseFavourites()
     const requests = Array.from({ length: AT_ONCE }, () => pick([httpBytes, httpBytes, websocketBytes])())

@@ -80,7 +80,7 @@ test('on macOS the tenth failure offers the repair of the services, once', async
   const restore = pretend({ platform: 'darwin' })
   const unreachable = new SyncServiceManager('ws://127.0.0.1:1', 5)
   const offers = () => mainWindow.sent.filter(([channel]) => channel === 'OPEN_DIALOG').length
-  await expect.poll(offers, { timeout: 4000 }).toBe(1)
+  await expect.poll(offers).toBe(1)
   const before = lines.slice(0, lines.indexOf('restart service'))
   expect(before.filter((line) => line.startsWith('connect syncService onerror'))).toHaveLength(10)
   await new Promise((resolve) => setTimeout(resolve, 100))

@@ -14,7 +14,7 @@ import { useCommonStore } from '@/state/common-store'
 import { ACCOUNT_TIMES, useAccountChanges } from './account-changes'
 import { useAccountDevices } from './account-devices'
 
-Object.assign(ACCOUNT_TIMES, { firstNotice: 10, refreshing: 100, logoutNotice: 10, forgetting: 50 })
+Object.assign(ACCOUNT_TIMES, { firstNotice: 10, logoutNotice: 10, forgetting: 50 })
 
 const FOUND = { id: '61314232', deviceId: '61314232', deviceName: 'Stand-in T1', deviceType: DeviceType.PHONE }
 

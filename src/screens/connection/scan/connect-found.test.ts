@@ -50,12 +50,13 @@ test("a phone at a cable takes the connected one's place, which leaves first", a
   const [first, second] = ground.phones
   mainProcess.answers['deviceManager/port'] = () => second!.port
   mainProcess.handlers.CONNECT_USB_CALLBACK = ({ params }) => tellPage(`HAS_SCREEN_LOCKED-REPLY--${params}`, false)
-  mainProcess.handlers['deviceManager/startConnect'] = () => {
-    expect(first!.sockets.size).toBe(0)
-  }
+  let besideIt: unknown
+  mainProcess.handlers['deviceManager/startConnect'] = () => void (besideIt = connected())
   answer = 'connect'
   await connectAttached({ id: 'SERIAL', type: 'phone', model: 'Stand-in T2' })
   await vi.waitFor(() => expect(connected()).toEqual([[expect.any(String), CONNECT_MODE.USB]]))
+  expect(besideIt).toEqual([])
+  expect(first!.frames).toContain('close')
 })
 
 test('the connected phone itself is only shown again, and nothing is begun while another one is on its way', async () => {

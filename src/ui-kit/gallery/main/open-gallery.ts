@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { launch, type Browser, type Page } from 'puppeteer-core'
 import { build } from 'vite'
-import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach } from 'vitest'
 import { findBrowser } from '@/platform/main/chromium/find-browser'
 import { galleryConfig } from './vite-config'
 
@@ -16,8 +16,6 @@ export const errors: string[] = []
 
 /** Called once by a test file. `prepare` gets each page before the gallery is loaded. */
 export function openGallery(prepare?: (page: Page) => Promise<unknown>) {
-  vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000 })
-
   let folder: string
   let browser: Browser
 
