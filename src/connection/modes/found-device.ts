@@ -125,7 +125,9 @@ async function makeRoom(deviceType: DeviceType, isAutomatic: boolean): Promise<b
   }
   connected.disconnect()
   await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
-  return true
+  // While it went, the next may have come by itself.
+  const next = MobileDeviceManager.getMobileDevice({ deviceType })
+  return !next || next === connected || makeRoom(deviceType, isAutomatic)
 }
 
 function readyRecord({ connectFlag, deviceId, isPreConnect }: LinkMode, device: FoundDevice, deviceType: DeviceType) {

@@ -86,6 +86,13 @@ test('is connected when its cable was out for a moment while it was on its way',
   expect(bringUps()).toBe(2)
 })
 
+test('is connected once when it scans the code at the moment in which it is plugged in', async () => {
+  plugIn(phone)
+  tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, { phoneIp: [phone.host], deviceType: 'phone' })
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+  await vi.waitFor(() => expect(phone.sockets.size).toBe(1))
+})
+
 test.each([
   ['a phone', () => phone, CONNECT_MODE.WLAN, false],
   ['a tablet that scanned the code', () => pad, CONNECT_MODE.SCAN, false],

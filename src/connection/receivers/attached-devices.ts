@@ -60,11 +60,20 @@ async function attach(entry: AdbDeviceEntry | undefined, deviceType: DeviceType)
   const current = MobileDeviceManager.getMobileDevice({ deviceType })
   if (!current || !isOverNetwork(current)) return connectByCable(entry, current)
   if (await ScanToUSB.getInstance().compareIPAddress(entry, current)) return samePhoneToUsb(current, entry)
-  await connectInTurn(entry)
+  await connectInTurn(entry, current)
 }
 
-const connectInTurn = (entry: AdbDeviceEntry) =>
-  UsbMode.getInstance().connectInTurn(entry, () => !connectedByCable(entry))
+/** Beside the current device of its type, if there is one. */
+async function connectInTurn(entry: AdbDeviceEntry, current: MobileDevice | undefined) {
+  const deviceType = isPhone(entry) ? DeviceType.PHONE : DeviceType.PAD
+  let isOther = false
+  await UsbMode.getInstance().connectInTurn(entry, () => {
+    isOther = MobileDeviceManager.getMobileDevice({ deviceType }) !== current
+    return !isOther && !connectedByCable(entry)
+  })
+  // The one that has come while this one waited may be the same, over the network.
+  if (isOther) await attach(entry, deviceType)
+}
 
 /** There is no room for a third device, but one of the two may have been plugged in. */
 async function attachBesideTwo(connected: MobileDevice[], entry: AdbDeviceEntry | undefined) {
@@ -85,7 +94,7 @@ async function connectByCable(entry: AdbDeviceEntry, current: MobileDevice | und
   const usb = UsbMode.getInstance()
   usb.closeUSBConnectPopup()
   closePromptOfService()
-  await connectInTurn(entry)
+  await connectInTurn(entry, current)
 }
 
 /** The connect service has found a phone at the cable that it had connected over the network. */

@@ -75,8 +75,8 @@ async function connectScanningPhone(request: QrCodeRequest) {
   const { deviceName = '', phoneIp: [ip = ''] = [] } = request
   log(JSON.stringify(request))
   const deviceType = typeOf(request.deviceType)
-  const connected = MobileDeviceManager.getMobileDevice({ deviceType })
-  if (connected) {
+  // While one goes, the next may come by itself.
+  for (let connected; (connected = MobileDeviceManager.getMobileDevice({ deviceType })); ) {
     connected.closeConnection()
     await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
   }

@@ -73,6 +73,10 @@ async function switchOver(
   }
 
   const { device: moved } = connectedByCable(entry)!
+  // The phone may have called over the network just when it had left. It is connected once, and has not gone.
+  const isDouble = (other: MobileDevice) =>
+    other.device !== moved && other.device.mobileDeviceId === moved.mobileDeviceId
+  MobileDeviceManager.getAllDevices().find(isDouble)?.closeConnection(true)
   Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })
   ConnectionStore.setCurrentShowDevice(moved.deviceType, moved)
   connected.quorScreenServer.sendMsg('ReConnected', {
