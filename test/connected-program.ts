@@ -10,7 +10,7 @@ import { startCloud } from '../stand-ins/cloud'
 import { CONNECT_SERVICE_PORT, MTP_SERVICE_PORT, startConnectService } from '../stand-ins/connect-service'
 import { describePhone } from '../stand-ins/connect-service/phones-in-reach'
 import { CONNECTION_PORT, startPhone, type PhoneOptions, type StandInPhone } from '../stand-ins/phone'
-import { Program, until } from './program'
+import { Program, WAIT_MS } from './program'
 
 const ACCOUNT = 'ann'
 
@@ -69,19 +69,27 @@ export async function startAmongStandIns({ signedIn = false, stored, switches }:
 
 export type World = Awaited<ReturnType<typeof startAmongStandIns>>
 
-/** What can be read of the page's elements, each trimmed and with single spaces. */
-export const textsOf = (page: Page, selector: string) =>
-  page.$$eval(selector, (found) =>
-    found
-      .filter((element) => element.checkVisibility({ visibilityProperty: true }))
-      .map((element) => (element as unknown as { innerText: string }).innerText.replaceAll(/\s+/g, ' ').trim()),
-  )
+interface Shown {
+  innerText: string
+  checkVisibility(options: object): boolean
+}
 
-/** Waits for these very texts. */
+/** Runs in the page. */
+const readTexts = (found: Shown[]) =>
+  found
+    .filter((element) => element.checkVisibility({ visibilityProperty: true }))
+    .map((element) => element.innerText.replaceAll(/\s+/g, ' ').trim())
+
+/** What can be read of the page's elements, each trimmed and with single spaces. */
+export const textsOf = (page: Page, selector: string) => page.$$eval(selector, readTexts)
+
+/** Waits for these very texts. The page itself looks for them: some are there for a moment only. */
 export async function shows(page: Page, selector: string, texts: string[]) {
-  let seen: string[] = []
-  const isThere = async () => (seen = await textsOf(page, selector)).join('|') === texts.join('|')
-  await until(isThere, `"${texts.join('|')}" in ${selector}`).catch((error: Error) => {
-    throw new Error(`${error.message}; there was "${seen.join('|')}"`)
+  const wanted = texts.join('|')
+  const found = `[...document.querySelectorAll(${JSON.stringify(selector)})]`
+  const isThere = `(${readTexts})(${found}).join('|') === ${JSON.stringify(wanted)}`
+  await page.waitForFunction(isThere, { polling: 20, timeout: WAIT_MS }).catch(async (cause: Error) => {
+    const seen = (await textsOf(page, selector)).join('|')
+    throw new Error(`Waited in vain for "${wanted}" in ${selector}; there was "${seen}"`, { cause })
   })
 }

@@ -13,7 +13,7 @@ export interface ProgramOptions {
 }
 
 const ENTRY = resolve('dist/main/index.js')
-const WAIT_MS = 60_000
+export const WAIT_MS = 60_000
 
 export class Program {
   browser!: Browser
