@@ -76,7 +76,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
   log(JSON.stringify(request))
   const deviceType = typeOf(request.deviceType)
   // While one goes, the next may come by itself.
-  for (let connected; (connected = MobileDeviceManager.getMobileDevice({ deviceType })); ) {
+  for (let connected; (connected = MobileDeviceManager.getMobileDevice({ deviceType }));) {
     connected.closeConnection()
     await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
   }
