@@ -1,4 +1,6 @@
 /** Uses the main window as its user does: its title bar, its languages, its questions and tips. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { HTTPRequest } from 'puppeteer-core'
 import { afterEach, expect, test } from 'vitest'
 import { Program, until } from './program'
@@ -20,13 +22,15 @@ const told = (channel: string, ...args: unknown[]) =>
 const QUIT_QUESTION = 'Content not saved. Exit the app?'
 const NETWORK_TIP = 'Network error. Check your network connection'
 
-test('the close button asks what closing means, and then does it', async () => {
+test('the close button asks what closing means, does it, and remembers the answer', async () => {
   program = await Program.start()
   await program.page.locator('.control--close').click()
   await program.page.locator('label::-p-text(Close app)').click()
   await click('OK')
   expect(await program.exited).toBe(0)
   expect(program.log()).toContain('当前关闭窗口的方式:1')
+  const stored: unknown = JSON.parse(readFileSync(join(program.data, 'halvorn', 'store.json'), 'utf8'))
+  expect(stored).toMatchObject({ closeMode: '1', rememberCloseMode: true })
 })
 
 test('a route that no screen is there for ends in an empty window', async () => {

@@ -25,9 +25,9 @@ export function closeMainPanel() {
   closeMainWindow(Storage.getItem('closeMode') ?? CloseMode.HIDE)
 }
 
-export function closeMainWindow(closeMode: string, onClosed?: () => void) {
+export function closeMainWindow(closeMode: string) {
   commonLog(`[header-pc] closeMode:${closeMode}`)
-  hybridBridge('closeMainWindow', { closeMode }, onClosed)
+  hybridBridge('closeMainWindow', { closeMode })
   report(({ reportMainWindowClose }) => reportMainWindowClose())
 }
 
