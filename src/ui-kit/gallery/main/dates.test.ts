@@ -14,7 +14,7 @@ test('what is typed counts at once; a year that is not offered is refused', asyn
   await field('date and time', 'year').click()
   await field('date and time', 'year').click()
   await page.keyboard.type('2100')
-  expect(await isVisible('.el-message ::-p-text(The latest year is 2099)')).toBe(true)
+  await page.locator('.el-message ::-p-text(The latest year is 2099)').wait()
   expect(await selectedText()).toBe('2025')
   await page.keyboard.type('2024')
   await page.keyboard.press('Tab')
@@ -26,7 +26,7 @@ test('what is typed counts at once; a year that is not offered is refused', asyn
   await page.keyboard.type('7')
   expect((await heard()).at(-1)).toBe(input(2024, 2, 28, 7, 5))
   expect(await valueOf('date and time', 'month')).toBe('03')
-  expect(await isVisible('.calendar')).toBe(false)
+  await expect.poll(() => isVisible('.calendar')).toBe(false)
 })
 
 test('the keyboard walks through the lists of the calendar, and passes it by, also with less motion', async () => {
@@ -66,7 +66,7 @@ test('the lunar calendar walks through the leap month and picks a day of it', as
   await step('first')
   await find('v-date-time-picker', 'lunar', '.calendar ::-p-text(初一)').click()
   expect(await heard()).toEqual([input(2025, 6, 25, 9, 5)])
-  expect(await isVisible('.calendar')).toBe(false)
+  await expect.poll(() => isVisible('.calendar')).toBe(false)
 })
 
 test('wheels and clicks set the time; the minute closes the popup', async () => {
@@ -79,7 +79,7 @@ test('wheels and clicks set the time; the minute closes the popup', async () => 
   await hours.click()
   await find('v-date-time-picker', 'time only', '.time-spinner:last-child li:first-child').click()
   expect(await heard()).toEqual([input(2025, 6, 28, 10, 5), input(2025, 6, 28, 13, 5), input(2025, 6, 28, 13, 2)])
-  expect(await isVisible('.time-spinner')).toBe(false)
+  await expect.poll(() => isVisible('.time-spinner')).toBe(false)
   expect(await page.evaluate('scrollY')).toBe(before)
 })
 
@@ -111,6 +111,8 @@ test('once shown again, the reminder picker follows the arrow keys, and Enter cl
   const toggle = () => find('v-remind-time-picker', 'reminder', '.button').click()
   await toggle()
   await toggle()
+  // The button moves up when the picker has gone.
+  await page.waitForSelector(PICKER, { hidden: true })
   await toggle()
   await page.waitForSelector(`${PICKER}:not([class*="-active"])`, { visible: true })
   await page.keyboard.press('ArrowRight')

@@ -83,7 +83,7 @@ test('radio buttons follow the arrow keys and their owner; one that looks disabl
 
 test('a tab strip switches when its owner follows the click, and walks with the arrow keys', async () => {
   await find('v-tab', 'tabs', '::-p-text(By cable)').click()
-  expect(await isVisible('::-p-text(Plug the phone in.)')).toBe(true)
+  await expect.poll(() => isVisible('::-p-text(Plug the phone in.)')).toBe(true)
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Enter')
   expect(await heard()).toEqual(['on-click "first"', 'on-click "second"'])
@@ -95,7 +95,7 @@ test('a message box confirms on Enter, cancels with Enter on its cancel button, 
   const box = '.message-box'
   await open()
   await page.keyboard.press('Escape')
-  expect(await isVisible(box)).toBe(true)
+  await expect.poll(() => isVisible(box)).toBe(true)
   await page.keyboard.press('Enter')
   await expect.poll(() => isVisible(box)).toBe(false)
   expect(await heard()).toEqual(['confirm "record 7"'])
@@ -115,7 +115,7 @@ test('the confirm dialog answers Enter only as the first key after it was opened
   await ask()
   await page.keyboard.press('a')
   await page.keyboard.press('Enter')
-  expect(await isVisible('.confirm-dialog')).toBe(true)
+  await expect.poll(() => isVisible('.confirm-dialog')).toBe(true)
   await page.locator('.confirm-dialog ::-p-text(Later)').click()
   expect(await heard()).toEqual(['answer "yes"', 'answer "later"'])
 })

@@ -10,12 +10,12 @@ const entry = (text: string) => page.locator(`.v-contextmenu-item ::-p-text(${te
 
 test('a right click opens the menu; the click that closes it reaches nothing underneath', async () => {
   await target('bound').click({ button: 'right' })
-  expect(await isVisible('.v-contextmenu')).toBe(true)
+  await expect.poll(() => isVisible('.v-contextmenu')).toBe(true)
   // The other example opens its own menu when it is clicked.
   const other = await target('on a click').waitHandle()
   const { x, y } = await other.clickablePoint()
   await page.mouse.click(x, y)
-  expect(await isVisible('.v-contextmenu')).toBe(false)
+  await expect.poll(() => isVisible('.v-contextmenu')).toBe(false)
   expect(await page.$(MASKER)).toBeNull()
   expect(await heard()).toEqual(['contextmenu', 'show', 'hide'])
 })
@@ -23,11 +23,11 @@ test('a right click opens the menu; the click that closes it reaches nothing und
 test('a click on a disabled entry takes away the masker alone; the next menu hides this one', async () => {
   await target('bound').click({ button: 'right' })
   await entry('Rename').click()
-  expect(await isVisible('.v-contextmenu')).toBe(true)
+  await expect.poll(() => isVisible('.v-contextmenu')).toBe(true)
   expect(await page.$(MASKER)).toBeNull()
   await target('on a click').click()
-  expect(await isVisible('::-p-text(Select all)')).toBe(true)
-  expect(await isVisible('::-p-text(Rename)')).toBe(false)
+  await expect.poll(() => isVisible('::-p-text(Select all)')).toBe(true)
+  await expect.poll(() => isVisible('::-p-text(Rename)')).toBe(false)
   expect(await heard()).toEqual(['contextmenu', 'show', 'hide'])
 })
 
@@ -41,7 +41,7 @@ test('the keyboard goes through submenus and back, and Escape closes', async () 
   expect(await heard()).toEqual(['contextmenu', 'show', 'click phone', 'hide'])
   await target('bound').click({ button: 'right' })
   await press('Escape')
-  expect(await isVisible('.v-contextmenu')).toBe(false)
+  await expect.poll(() => isVisible('.v-contextmenu')).toBe(false)
 })
 
 test('v-pop-contextmenu opens above the dialog that it is used in, and goes when the window is resized', async () => {
@@ -53,5 +53,5 @@ test('v-pop-contextmenu opens above the dialog that it is used in, and goes when
   await note.click({ button: 'right' })
   await page.setViewport({ width: 1000, height: 900 })
   await page.waitForSelector(MASKER, { hidden: true })
-  expect(await isVisible('::-p-text(Restore)')).toBe(false)
+  await expect.poll(() => isVisible('::-p-text(Restore)')).toBe(false)
 })
