@@ -1,7 +1,7 @@
-/** Runs before each test file: `vi.waitFor` and `vi.waitUntil` give up after a second otherwise, and no setting says so. */
-import { vi } from 'vitest'
+/** Runs before each test file, so that all of them also pass on a busy computer. */
+import { afterAll, vi } from 'vitest'
 
-/** As `expect.poll` has it in vitest.config.ts. */
+/** As `expect.poll` has it in vitest.config.ts. `vi.waitFor` and `vi.waitUntil` have no such setting, and one second. */
 const WAIT_MS = 30_000
 
 type Options = number | { timeout?: number; interval?: number }
@@ -10,3 +10,7 @@ const patient = (options?: Options) => (typeof options === 'number' ? options : 
 const { waitFor, waitUntil } = vi
 vi.waitFor = (callback, options) => waitFor(callback, patient(options))
 vi.waitUntil = (callback, options) => waitUntil(callback, patient(options))
+
+// What the page fetches only when it is needed may still be on its way when the last test is done. Fetched after the end
+// of its file it would fail the whole run.
+afterAll(() => vi.dynamicImportSettled())
