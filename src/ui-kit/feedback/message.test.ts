@@ -1,6 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-
-vi.mock('element-plus/es/components/message/index.mjs', () => ({ ElMessage: () => {} }))
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 const shown: string[] = []
 
@@ -13,6 +11,13 @@ beforeEach(async () => {
   vi.resetModules()
   const { $message } = await import('./message')
   send = (message) => $message({ message }) && shown.push(message)
+})
+// What draws the toasts is fetched with the first.
+afterEach(async () => {
+  vi.useRealTimers()
+  const drawn = () => [...document.querySelectorAll('.el-message')].map((toast) => toast.textContent)
+  await vi.waitFor(() => expect(drawn()).toEqual(shown))
+  document.body.replaceChildren()
 })
 
 test("a repeated text is dropped for three seconds, but for the first repeat of the page's first text", () => {
