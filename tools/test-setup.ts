@@ -1,5 +1,5 @@
 /** Runs before each test file, so that all of them also pass on a busy computer. */
-import { afterAll, vi } from 'vitest'
+import { afterAll, afterEach, vi } from 'vitest'
 
 /** As `expect.poll` has it in vitest.config.ts. `vi.waitFor` and `vi.waitUntil` have no such setting, and one second. */
 const WAIT_MS = 30_000
@@ -14,3 +14,8 @@ vi.waitUntil = (callback, options) => waitUntil(callback, patient(options))
 // What the page fetches only when it is needed may still be on its way when the last test is done. Fetched after the end
 // of its file it would fail the whole run.
 afterAll(() => vi.dynamicImportSettled())
+
+// A test that needed a second try is worth a look.
+afterEach(({ task }) => {
+  if (task.result?.retryCount) console.warn(`Tried again: ${task.name}`)
+})
