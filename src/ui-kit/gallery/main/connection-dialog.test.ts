@@ -33,7 +33,7 @@ test('every page says something within the dialog, and can be closed', async () 
 test('the USB guide is walked by its arrows and dots, and leads back', async () => {
   const click = (label: string) => page.locator(`.steps [aria-label="${label}"]`).click()
   const hidden = () =>
-    page.$$eval('.steps__arrow', (arrows) =>
+    page.$$eval('.step-arrow', (arrows) =>
       arrows.filter((arrow) => !arrow.checkVisibility({ visibilityProperty: true })).map((arrow) => arrow.ariaLabel),
     )
   await open('usbGuide', 'phone')
