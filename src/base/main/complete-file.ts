@@ -1,19 +1,8 @@
 /** Files that are there only when they are complete, and names from outside that are safe to give to one. */
-import { rename } from 'node:fs/promises'
-import { dirname, extname } from 'node:path'
+import { extname } from 'node:path'
 import { isWindows } from '@/platform/main/facts'
-import { temporaryPath } from '@/platform/main/temporary-paths'
 
-/** Has a file written under another name beside it, and gives it its own once that is done. A failure leaves nothing. */
-export async function completeFile(path: string, write: (temporary: string) => Promise<unknown>) {
-  const temporary = temporaryPath(dirname(path))
-  try {
-    await write(temporary.path)
-    await rename(temporary.path, path)
-  } finally {
-    await temporary.remove().catch(() => {})
-  }
-}
+export { completeFile } from '@/platform/main/temporary-paths'
 
 /** In bytes; the same on all systems' file systems. */
 const LONGEST_NAME = 255

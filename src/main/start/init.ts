@@ -15,6 +15,7 @@ import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
 import { displays } from '@/platform/main/displays'
 import { answerLocalPaths } from '@/platform/main/dropped-files'
+import { serveFiles } from '@/platform/main/files/service'
 import { facts, isMac } from '@/platform/main/facts'
 import { endLeftPrograms } from '@/platform/main/left-programs'
 import { removeLeftPaths, removeTemporaryPaths } from '@/platform/main/temporary-paths'
@@ -77,6 +78,7 @@ function answerAllPages() {
   writePageLogs()
   answerProgramFacts()
   answerLocalPaths()
+  serveFiles()
   answerFileFunctions()
   initBridgeListener()
   offerOperations()

@@ -3,8 +3,8 @@
  * kill and a new start.
  */
 import { randomUUID } from 'node:crypto'
-import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { openRunNote } from './run-note'
 
 export interface TemporaryPath {
@@ -31,6 +31,17 @@ export function temporaryPath(folder: string, stopUse: () => Promise<unknown> = 
   inUse.set(path, temporary)
   noteUse([...inUse.keys()])
   return temporary
+}
+
+/** Has a file written under another name beside it, and gives it its own once that is done. A failure leaves nothing. */
+export async function completeFile(path: string, write: (temporary: string) => Promise<unknown>) {
+  const temporary = temporaryPath(dirname(path))
+  try {
+    await write(temporary.path)
+    await rename(temporary.path, path)
+  } finally {
+    await temporary.remove().catch(() => {})
+  }
 }
 
 /** Called when the program ends. */

@@ -1,0 +1,136 @@
+/**
+ * Local files for the program's own pages: `import * as files from '@/platform/files'`. The main process does the work,
+ * and large files never pass through the page.
+ *
+ * Whatever writes a file creates its folder, and gives the file its name only once it is complete. A failure rejects
+ * with an Error whose `code` is the system's ("ENOENT", "ENOSPC" ...), a cancelled call with the signal's reason. In the
+ * web build there are no local files, and every call rejects.
+ */
+import { hasShell, invoke, on, send } from './channels'
+import type { Answer, Args, ToMain } from './common/channels'
+import type { ByteRange, CopyOptions, DownloadOptions, JobId, Progress, UploadOptions } from './common/files'
+import { localPaths } from './dropped-files'
+
+export type { ByteRange, FileFacts, FolderEntry, Progress, UploadAnswer } from './common/files'
+
+export interface JobOptions {
+  signal?: AbortSignal
+  onProgress?(progress: Progress): void
+}
+
+/** Bytes travel between page and main process in pieces of this size, so that neither stands still for long. */
+const PIECE_BYTES = 2 * 1024 * 1024
+
+/** Links count as what they point to; broken ones are left out. */
+export const list = (folder: string) => ask('files/list', folder)
+
+/** All files in the folder and below it, depth first. */
+export const walk = (folder: string) => ask('files/walk', folder)
+
+/** Undefined when nothing is there. */
+export const stat = (path: string) => ask('files/stat', path)
+
+export const exists = (path: string): Promise<boolean> => stat(path).then(Boolean, () => false)
+
+/** With every missing folder above it. */
+export const makeFolder = (path: string) => ask('files/makeFolder', path)
+
+/** Also across drives. Replaces a file at `to`. */
+export const rename = (from: string, to: string) => ask('files/rename', from, to)
+
+/** A missing file is no error. A folder is only removed with `recursive`. */
+export const remove = (path: string, { recursive = false } = {}) => ask('files/remove', path, recursive)
+
+/** The bytes in the page's memory. For a large file, `open` is cheaper. */
+export async function read(path: string, { start = 0, end = Infinity }: ByteRange = {}) {
+  const pieces: Uint8Array[] = []
+  let at = start
+  do {
+    pieces.push(await ask('files/read', path, at, Math.min(PIECE_BYTES, end - at)))
+    at += pieces.at(-1)!.length
+  } while (at < end && pieces.at(-1)!.length === PIECE_BYTES)
+  const bytes = new Uint8Array(at - start)
+  pieces.forEach((piece, index) => bytes.set(piece, index * PIECE_BYTES))
+  return bytes
+}
+
+export const readText = async (path: string) => new TextDecoder().decode(await read(path))
+
+/** The file as if the user had picked it: its bytes stay on the disk, and can be read as long as it is unchanged. */
+export async function open(path: string): Promise<File> {
+  const variable = `__file${newJobId()}`
+  const page = globalThis as Record<string, unknown>
+  await ask('files/open', path, variable)
+  const file = page[variable] as File
+  delete page[variable]
+  return file
+}
+
+/** Where a picked, dropped or opened file lies. Empty for data in memory. */
+export async function pathOf(data: Blob): Promise<string> {
+  return (data instanceof File && (await localPaths([data]))[0]) || ''
+}
+
+/** Replaces a file at `path`. */
+export async function write(path: string, data: string | Uint8Array | ArrayBuffer | Blob, options: JobOptions = {}) {
+  const blob = data instanceof Blob ? data : new Blob([data as BlobPart])
+  const source = blob.size > PIECE_BYTES && (await pathOf(blob))
+  if (source) return copy(source, path, options)
+  const job = newJobId()
+  await ask('files/beginWrite', job, path)
+  try {
+    for (let at = 0; at < blob.size; at += PIECE_BYTES) {
+      const bytes = new Uint8Array(await blob.slice(at, at + PIECE_BYTES).arrayBuffer())
+      await ask('files/append', job, bytes)
+      options.onProgress?.({ loaded: at + bytes.length, total: blob.size })
+      options.signal?.throwIfAborted()
+    }
+  } catch (error) {
+    await ask('files/endWrite', job, false)
+    throw error
+  }
+  await ask('files/endWrite', job, true)
+}
+
+export function copy(from: string, to: string, { signal, onProgress, ...options }: CopyOptions & JobOptions = {}) {
+  return runJob({ signal, onProgress }, (job) => ask('files/copy', job, from, to, options))
+}
+
+/** In lower-case hexadecimal. */
+export function md5(path: string, { signal, onProgress, ...range }: ByteRange & JobOptions = {}) {
+  return runJob({ signal, onProgress }, (job) => ask('files/md5', job, path, range))
+}
+
+/** An answer outside 200 to 299 fails with the code "HTTP_<status>", and leaves no file. */
+export function download(url: string, path: string, given: DownloadOptions & JobOptions = {}) {
+  const { signal, onProgress, ...options } = given
+  return runJob({ signal, onProgress }, (job) => ask('files/download', job, url, path, options))
+}
+
+/** Sends a file or a range of it, by POST unless told otherwise. Resolves with the answer whatever its status. */
+export function upload(url: string, path: string, { signal, onProgress, ...options }: UploadOptions & JobOptions = {}) {
+  return runJob({ signal, onProgress }, (job) => ask('files/upload', job, url, path, options))
+}
+
+function ask<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[C]>): Promise<Answer<ToMain[C]>> {
+  return hasShell() ? invoke(channel, ...args) : Promise.reject(new Error('This page has no access to local files'))
+}
+
+/** Unique among all pages, also those that a reload has replaced. */
+const newJobId = (): JobId => crypto.getRandomValues(new Uint32Array(3)).join('_')
+
+async function runJob<T>({ signal, onProgress }: JobOptions, start: (job: JobId) => Promise<T>): Promise<T> {
+  signal?.throwIfAborted()
+  const job = newJobId()
+  const cancel = () => send('files/cancel', job)
+  const stopListening = on('files/progress', (other, progress) => other === job && onProgress?.(progress))
+  signal?.addEventListener('abort', cancel)
+  try {
+    return await start(job)
+  } catch (error) {
+    throw signal?.aborted ? signal.reason : error
+  } finally {
+    stopListening()
+    signal?.removeEventListener('abort', cancel)
+  }
+}
