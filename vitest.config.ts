@@ -41,7 +41,7 @@ export default defineConfig({
           name: 'program',
           include: ['test/**/*.test.ts'],
           environment: 'node',
-          fileParallelism: false,
+          setupFiles: [at('test/own-ports.ts'), patience.setupFiles],
         },
       },
     ],

@@ -3,10 +3,10 @@
  * does by itself when it is plugged in. `startAdbServer` is for tests; run by itself it takes the server's usual port.
  */
 import { createConnection, createServer, type AddressInfo, type Server, type Socket } from 'node:net'
+import { PORTS } from '../src/base/common/ports.ts'
 import { counted, readCounted } from '../src/protocol/main/counted-fields.ts'
 import { AttachedDevice } from './adb/attached-device.ts'
 
-export const ADB_PORT = 5037
 const VERSION = 41
 const BACK_AFTER_KILL_MS = 50
 
@@ -185,7 +185,7 @@ const okay = (client: Socket, text: string) => void client.end(Buffer.concat([Bu
 const fail = (client: Socket, text: string) => void client.end(Buffer.concat([Buffer.from('FAIL'), counted(text)]))
 
 if (import.meta.main) {
-  const port = Number(process.env.ANDROID_ADB_SERVER_PORT) || ADB_PORT
+  const port = Number(process.env.ANDROID_ADB_SERVER_PORT) || PORTS.adbServer
   await startAdbServer({ port, comesBack: true })
   console.log(`The adb server is at 127.0.0.1:${port}`)
 }

@@ -1,31 +1,24 @@
 /**
- * A stand-in for the maker's servers: the account gateway with its QR-code scan, and the feedback service. It keeps the
+ * A stand-in for the maker's servers: each service is a file in `cloud/`. It keeps the
  * requests that it gets, and any route can be told to answer otherwise. `startCloud` is for tests; run by itself it takes
  * a fixed port, and `npm run stand-in cloud` works it.
  */
-import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import {
-  createServer,
-  type IncomingHttpHeaders,
-  type IncomingMessage,
-  type Server,
-  type ServerResponse,
-} from 'node:http'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
-import { LAPSED, QrGateway, TOO_MANY_REFRESHES } from './qr-gateway.ts'
-
-export const CLOUD_PORT = 18_080
-
-export interface CloudRequest {
-  method: string
-  path: string
-  query: Record<string, string>
-  headers: IncomingHttpHeaders
-  /** The record that came as JSON, else the text. */
-  body: unknown
-}
+import { AccountService } from './cloud/account.ts'
+import { FeedbackService } from './cloud/feedback.ts'
+import { QrGateway, TOO_MANY_REFRESHES } from './cloud/qr-gateway.ts'
+import {
+  RawAnswer,
+  Refusal,
+  type CloudAnswer,
+  type CloudRequest,
+  type CloudService,
+  type Route,
+} from './cloud/service.ts'
 
 /** What a route can be told to answer, in place of its usual reply. */
 export const cloudAnswers = {
@@ -47,50 +40,6 @@ export const cloudAnswers = {
   gone: { status: -1 },
 } satisfies Record<string, CloudAnswer>
 
-export interface CloudAnswer {
-  status?: number
-  body?: unknown
-  headers?: Record<string, string>
-}
-
-/** The signal tells that nobody waits for the reply any more. */
-type Route = (request: CloudRequest, cloud: StandInCloud, left: AbortSignal) => unknown
-
-/** Thrown by a route that has no data to give: the reply's code. */
-class Refusal extends Error {
-  readonly code: number
-
-  constructor(code: number, message: string) {
-    super(message)
-    this.code = code
-  }
-}
-
-/** Each gives the reply's data. */
-const routes: Record<string, Route> = {
-  '/account/getUserInfo': (_, { user }) => user,
-  '/account/getUserCookie': (_, { cookies }) => cookies,
-  '/account/logout': () => undefined,
-  '/account/getTokenByQuorTokenAndOpenid': () => ({ token: randomUUID() }),
-  '/account/getConfig': (_, cloud) => ({ config: cloud.config }),
-  '/account/saveConfig': ({ body }, cloud) => void (cloud.config = (body as { config: string }).config),
-  '/account/initAppConfig': () => undefined,
-  '/scan/sid': (_, { qrGateway }) => qrGateway.takeTicket(),
-  async '/scan/getPhone'({ body }, { qrGateway }, left) {
-    const phone = await qrGateway.waitForPhone((body as { sid: string }).sid, left)
-    if (!phone) throw new Refusal(LAPSED, 'not scanned')
-    return phone
-  },
-  '/dict/single': () => [
-    { id: 1, name: 'Connection' },
-    { id: 2, name: 'Screen mirroring' },
-  ],
-  '/feedback/upload/pic': () => ({ id: randomUUID() }),
-  '/feedback/add/new': () => ({ code: randomUUID().slice(0, 6), id: randomUUID() }),
-  '/feedback/upload/log': () => undefined,
-  '/feedback/upload/dump': () => undefined,
-}
-
 export async function startCloud(port = 0): Promise<StandInCloud> {
   const cloud = new StandInCloud()
   await cloud.start(port)
@@ -101,16 +50,20 @@ export class StandInCloud {
   port = 0
   /** Every request that came, in order. */
   readonly requests: CloudRequest[] = []
-  user = { nickName: 'Ann', smallAvatar: '', userId: '1001', phone: '', email: 'a**n@mail.example', name: 'ann' }
-  cookies = { quor_account_cookie_pexo_openid: 'ann', quor_account_cookie_pexo_quortoken: 'stand-in-token' }
-  /** The account's settings in the web build: a JSON text. */
-  config = ''
+  // Each property that has routes is served.
+  readonly account = new AccountService()
+  readonly feedback = new FeedbackService()
   readonly qrGateway = new QrGateway()
+
   readonly #told = new Map<string, CloudAnswer[]>()
   #server: Server | undefined
 
   get url(): string {
     return `http://127.0.0.1:${this.port}`
+  }
+
+  get services(): CloudService[] {
+    return Object.values(this).filter((value) => value?.routes)
   }
 
   async start(port = this.port) {
@@ -133,49 +86,73 @@ export class StandInCloud {
   async #answer(incoming: IncomingMessage, response: ServerResponse) {
     allowPage(incoming, response)
     if (incoming.method === 'OPTIONS') return response.writeHead(204).end()
-    const request = await read(incoming)
+    const request = await read(incoming).catch(() => undefined)
+    // The caller broke off in the middle of its body.
+    if (!request) return
     this.requests.push(request)
     const left = new AbortController()
     response.on('close', () => left.abort())
     const answer = this.#told.get(request.path)?.shift() ?? (await this.#usual(request, left.signal))
     if (answer.status === -1) return incoming.socket.destroy()
     if (!('body' in answer)) return
-    const isText = typeof answer.body === 'string'
-    const type = isText ? 'text/html' : 'application/json'
+    const [type, content] = encode(answer.body)
     response.writeHead(answer.status ?? 200, { 'content-type': type, ...answer.headers })
-    response.end(isText ? answer.body : JSON.stringify(answer.body))
+    response.end(content)
   }
 
   async #usual(request: CloudRequest, left: AbortSignal): Promise<CloudAnswer> {
-    const route = Object.hasOwn(routes, request.path) ? routes[request.path] : undefined
+    const route = this.#route(request.path)
     if (!route) return { status: 404, body: 'Not Found' }
     try {
-      return { body: { code: 0, data: await route(request, this, left), msg: '' } }
+      const data = await route(request, left)
+      return data instanceof RawAnswer ? data.answer : { body: { code: 0, data, msg: '' } }
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      return { body: { code: error.code, msg: error.message } }
+      if (error instanceof Refusal) return { body: { code: error.code, msg: error.message } }
+      console.error(`${request.path} failed:`, error)
+      return cloudAnswers.broken
     }
   }
+
+  #route(path: string): Route | undefined {
+    const routes = this.services.flatMap((service) => Object.entries(service.routes))
+    const exact = routes.find(([served]) => served === path)
+    return (exact ?? routes.find(([served]) => served.endsWith('/*') && path.startsWith(served.slice(0, -1))))?.[1]
+  }
+}
+
+function encode(body: unknown): [type: string, content: string | Uint8Array] {
+  if (body instanceof Uint8Array) return ['application/octet-stream', body]
+  return typeof body === 'string' ? ['text/html; charset=utf-8', body] : ['application/json', JSON.stringify(body)]
 }
 
 /** The program's pages are served from another origin, and send their cookies along. */
 function allowPage({ headers }: IncomingMessage, response: ServerResponse) {
   response.setHeader('access-control-allow-origin', headers.origin ?? '*')
   response.setHeader('access-control-allow-credentials', 'true')
-  response.setHeader('access-control-allow-methods', 'GET, POST, PUT, DELETE')
+  response.setHeader('access-control-allow-methods', headers['access-control-request-method'] ?? '')
   response.setHeader('access-control-allow-headers', headers['access-control-request-headers'] ?? '')
 }
 
 async function read(request: IncomingMessage): Promise<CloudRequest> {
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://cloud')
-  const text = Buffer.concat(await request.toArray()).toString()
-  const isJson = request.headers['content-type']?.includes('json') && text
+  const bytes = Buffer.concat(await request.toArray())
   return {
     method: request.method ?? 'GET',
     path: pathname,
     query: Object.fromEntries(searchParams),
     headers: request.headers,
-    body: isJson ? JSON.parse(text) : text,
+    body: decode(bytes, request.headers['content-type']),
+    bytes,
+  }
+}
+
+function decode(bytes: Buffer, type = ''): unknown {
+  if (/^(?:application\/octet-stream|image|video|audio)/.test(type)) return undefined
+  const text = bytes.toString()
+  try {
+    return type.includes('json') ? JSON.parse(text) : text
+  } catch {
+    return text
   }
 }
 
@@ -187,16 +164,17 @@ function cloudCommands(cloud: StandInCloud): Commands {
       if (!answer) throw new Error(`Answers: ${Object.keys(cloudAnswers).join(', ')}`)
       cloud.tell(path, answer)
     },
-    /** A phone scans the QR code that is shown; by its name or address when there are several. */
-    scan: (phone) => cloud.qrGateway.scanWith(phone),
+    ...Object.assign({}, ...cloud.services.map(({ commands }) => commands)),
     stop: () => cloud.stop(),
     start: () => cloud.start(),
-    state: () => ({ requests: cloud.requests.slice(-20) }),
+    state: () => ({
+      requests: cloud.requests.slice(-20).map((request) => ({ ...request, bytes: request.bytes.length })),
+    }),
   }
 }
 
 if (import.meta.main) {
-  const cloud = await startCloud(CLOUD_PORT)
-  await openControl('127.0.0.1', CLOUD_PORT - 1, cloudCommands(cloud))
+  const cloud = await startCloud(PORTS.cloudStandIn)
+  await openControl('127.0.0.1', PORTS.cloudStandIn - 1, cloudCommands(cloud))
   console.log(`The cloud is at ${cloud.url}`)
 }

@@ -2,12 +2,10 @@
  * A stand-in for the maker's local connect service. `startConnectService` is for tests; run by itself it takes the
  * service's two ports, and `npm run stand-in connect-service` works it.
  */
+import { PORTS } from '../src/base/common/ports.ts'
 import { connectServiceCommands } from './connect-service/commands.ts'
 import { StandInConnectService, type ConnectServiceOptions } from './connect-service/service.ts'
 import { openControl } from './control-route.ts'
-
-export const CONNECT_SERVICE_PORT = 9197
-export const MTP_SERVICE_PORT = 19_197
 
 export async function startConnectService(options: ConnectServiceOptions = {}): Promise<StandInConnectService> {
   const service = new StandInConnectService(options)
@@ -16,6 +14,6 @@ export async function startConnectService(options: ConnectServiceOptions = {}): 
 }
 
 if (import.meta.main) {
-  const service = await startConnectService({ ports: [CONNECT_SERVICE_PORT, MTP_SERVICE_PORT] })
-  await openControl('127.0.0.1', CONNECT_SERVICE_PORT - 1, connectServiceCommands(service))
+  const service = await startConnectService({ ports: [PORTS.connectService, PORTS.mtpService] })
+  await openControl('127.0.0.1', PORTS.connectService - 1, connectServiceCommands(service))
 }

@@ -2,14 +2,16 @@
  * Changes a stand-in while it runs: `npm run stand-in phone drop`. Without a command it lists what there is.
  * A further phone is named with its address: `phone@127.0.0.2`.
  */
+import { PORTS } from '../src/base/common/ports.ts'
 import { helperPrograms } from './helpers/programs.ts'
 
 const helpers = Object.entries(helperPrograms).map(([name, { controlPort }]) => [name, controlPort])
+/** A stand-in that is a server takes its commands on the port below its own. */
 const ports: Record<string, number> = {
-  phone: 21379,
-  'sync-service': 9995,
-  'connect-service': 9196,
-  cloud: 18079,
+  phone: PORTS.phoneConnection - 1,
+  'sync-service': PORTS.syncService - 1,
+  'connect-service': PORTS.connectService - 1,
+  cloud: PORTS.cloudStandIn - 1,
   ...Object.fromEntries(helpers),
 }
 

@@ -16,7 +16,9 @@ const SETTINGS = [
   ...['defaultVireZuzaed', 'defaultTodoPopover', 'extData1', 'extData2', 'extData3', 'extData4', 'extData5'],
 ]
 
-export function makeDatabases(folder = join(appPaths.appData, 'brolane', 'database')) {
+export const databaseFolder = () => join(appPaths.appData, 'brolane', 'database')
+
+export function makeDatabases(folder = databaseFolder()) {
   mkdirSync(folder, { recursive: true })
   const config = new DatabaseSync(join(folder, 'Config.db'), { timeout: 5000 })
   config.exec(`CREATE TABLE IF NOT EXISTS SoftwareSet (Id INTEGER PRIMARY KEY AUTOINCREMENT, openId, ${SETTINGS})`)

@@ -8,10 +8,10 @@ import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { WebSocket } from 'ws'
+import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
 import { helperPrograms, type HelperStart } from './helpers/programs.ts'
 
-export const LOCAL_SERVER_PORT = 19199
 const HEARTBEAT_MS = 5000
 const CALL_MS = 3000
 
@@ -54,7 +54,7 @@ export class StandInHelper {
 
   /** Connects to the hub, again when it was connected before. */
   async register() {
-    const { path, hashId, port = LOCAL_SERVER_PORT, delay } = this.#options
+    const { path, hashId, port = PORTS.localServer, delay } = this.#options
     await wait(delay || 0)
     const socket = new WebSocket(`ws://127.0.0.1:${port}${path}?hashId=${encodeURIComponent(hashId)}`)
     socket.on('message', (data) => this.#hear(String(data)))
@@ -147,7 +147,7 @@ if (import.meta.main) {
   const start = played?.start(args)
   if (start) {
     const { TOLVANE_HELPER_PORT: port, TOLVANE_HELPER_DELAY: delay } = process.env
-    const helper = new StandInHelper({ ...start, port: Number(port) || LOCAL_SERVER_PORT, delay: Number(delay) })
+    const helper = new StandInHelper({ ...start, port: Number(port) || PORTS.localServer, delay: Number(delay) })
     // A second helper of the kind leaves the control line to the first.
     await openControl('127.0.0.1', played!.controlPort, helperCommands(helper)).catch(() => {})
     await helper.register()

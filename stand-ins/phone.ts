@@ -6,6 +6,7 @@ import { parseArgs } from 'node:util'
 import type { Duplex } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
+import { PORTS } from '../src/base/common/ports.ts'
 import { openControl } from './control-route.ts'
 import { Cable } from './phone/cable.ts'
 import { phoneCommands } from './phone/commands.ts'
@@ -15,10 +16,7 @@ import { baseInfo, routes, versionReply, type PhoneRequest } from './phone/route
 import { PhoneServer } from './phone/server.ts'
 import { createFacts, normalBehaviour, type PhoneBehaviour, type PhoneFacts } from './phone/state.ts'
 
-export const CONNECTION_PORT = 21380
-export const MIRROR_PORT = 10381
 /** Of the computer. */
-const LOCAL_SERVER_PORT = 19199
 /** How often, every 50 ms, a phone tries to get its ports back from the adb server. */
 const PORT_TRIES = 10
 
@@ -121,7 +119,7 @@ export class StandInPhone {
     const query = new URLSearchParams({ deviceType, deviceName, quorAccount, phoneIp: this.host })
     // To the computer a plus sign is no blank.
     const text = String(query).replaceAll('+', '%20')
-    const response = await fetch(`http://${address}:${LOCAL_SERVER_PORT}/notifyConnection?${text}`)
+    const response = await fetch(`http://${address}:${PORTS.localServer}/notifyConnection?${text}`)
     return response.json()
   }
 
@@ -153,8 +151,9 @@ export class StandInPhone {
 
   /** What takes a connection that comes through the cable to one of the phone's ports. */
   ownPort(port: number): ((stream: Duplex) => void) | undefined {
-    if (port === CONNECTION_PORT) return (stream) => this.#connectionServer.take(stream)
-    if (port === MIRROR_PORT || port === CONNECTION_PORT + 1) return (stream) => this.#mirrorServer.take(stream)
+    if (port === PORTS.phoneConnection) return (stream) => this.#connectionServer.take(stream)
+    if (port === PORTS.phoneScreenShare || port === PORTS.phoneConnection + 1)
+      return (stream) => this.#mirrorServer.take(stream)
     return undefined
   }
 
@@ -194,7 +193,7 @@ if (import.meta.main) {
   const { values } = parseArgs({
     options: {
       host: { type: 'string' },
-      port: { type: 'string', default: String(CONNECTION_PORT) },
+      port: { type: 'string', default: String(PORTS.phoneConnection) },
       pad: { type: 'boolean', default: false },
       name: { type: 'string' },
     },

@@ -1,40 +1,41 @@
 /**
  * A stand-in for the local sync service: it keeps the commands that it is given, and sends messages on request.
+ * Each of its modules is a file in `sync-service/`.
  * `startSyncService` is for tests; run by itself it takes the service's usual port, and
  * `npm run stand-in sync-service` works it.
  */
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
+import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
+import { databaseFolder } from './databases.ts'
+import { CommonModule } from './sync-service/common.ts'
+import type { SyncFrame, SyncHost, SyncModule } from './sync-service/module.ts'
 
-export const SYNC_SERVICE_PORT = 9996
-
-/** One frame, in either direction. */
-export interface SyncFrame {
-  moduleId: number
-  msg: { cmd: string; exdata?: string; taskId?: number; [more: string]: unknown }
-}
-
-/** What the service answers at once, by command: nothing is left to be synchronised here. */
-const ANSWERS: Record<string, { cmd: string; exdata: string }> = {
-  CHECK_LOCAL_DATA_COMMON: { cmd: 'IS_HAS_LOCAL_DIRTY_DATA_COMMON', exdata: '0' },
-  CHECK_LOCAL_DATA_SINGLE: { cmd: 'IS_HAS_LOCAL_DIRTY_DATA_SINGLE', exdata: '0' },
-  CHECK_SYNCED_DATA_COMMON: { cmd: 'IS_HAS_SYNCED_DATA_COMMON', exdata: '0' },
-  CHECK_ALL_SYNC: { cmd: 'IS_HAS_ALL_SYNC_COMMON', exdata: '1' },
-}
-
-export async function startSyncService(port = 0): Promise<StandInSyncService> {
-  const service = new StandInSyncService()
+export async function startSyncService(port = 0, folder = databaseFolder()): Promise<StandInSyncService> {
+  const service = new StandInSyncService(folder)
   await service.start(port)
   return service
 }
 
-export class StandInSyncService {
+export class StandInSyncService implements SyncHost {
   port = 0
+  readonly folder: string
   /** Every command that came, in order. */
   readonly commands: SyncFrame[] = []
+  // Each property that can `receive` gets the program's commands.
+  readonly common = new CommonModule(this)
+
   #server: WebSocketServer | undefined
+
+  constructor(folder: string) {
+    this.folder = folder
+  }
+
+  get modules(): SyncModule[] {
+    return Object.values(this).filter((value) => value?.receive)
+  }
 
   async start(port = this.port) {
     const server = new WebSocketServer({ port, host: '127.0.0.1' })
@@ -43,8 +44,7 @@ export class StandInSyncService {
       socket.on('message', (data) => {
         const frame: SyncFrame = JSON.parse(String(data))
         this.commands.push(frame)
-        const answer = ANSWERS[frame.msg.cmd]
-        if (answer) this.send(frame.moduleId, answer.cmd, answer.exdata, frame.msg.taskId)
+        for (const module of this.modules) module.receive(frame)
       })
     })
     await once(server, 'listening')
@@ -53,8 +53,8 @@ export class StandInSyncService {
   }
 
   /** Sends a message to every connected program. */
-  send(moduleId: number, cmd: string, exdata = '', taskId = 0) {
-    const msg = { cmd, exdata, recordIdTable: [], resMsg: '', taskId, resCode: 0 }
+  send(moduleId: number, cmd: string, exdata = '', taskId = 0, more = {}) {
+    const msg = { cmd, exdata, recordIdTable: [], resMsg: '', taskId, resCode: 0, ...more }
     this.sendText(JSON.stringify({ moduleId, msg }))
   }
 
@@ -74,6 +74,7 @@ export class StandInSyncService {
 function syncCommands(service: StandInSyncService): Commands {
   return {
     send: (moduleId = '4', cmd = 'HAS_NEW_DATA', exdata = '') => service.send(Number(moduleId), cmd, exdata),
+    ...Object.assign({}, ...service.modules.map(({ commands }) => commands)),
     stop: () => service.stop(),
     start: () => service.start(),
     state: () => ({ commands: service.commands.slice(-20) }),
@@ -81,7 +82,7 @@ function syncCommands(service: StandInSyncService): Commands {
 }
 
 if (import.meta.main) {
-  const service = await startSyncService(SYNC_SERVICE_PORT)
-  await openControl('127.0.0.1', SYNC_SERVICE_PORT - 1, syncCommands(service))
+  const service = await startSyncService(PORTS.syncService)
+  await openControl('127.0.0.1', PORTS.syncService - 1, syncCommands(service))
   console.log(`The sync service is at 127.0.0.1:${service.port}`)
 }

@@ -1,7 +1,8 @@
 /** Started with a phone's address, the program connects it at once; the same phone comes back by cable. */
 import { afterEach, expect, test, vi } from 'vitest'
+import { PORTS } from '../src/base/common/ports'
 import { startAdbServer, type StandInAdbServer } from '../stand-ins/adb'
-import { CONNECTION_PORT, startPhone, type StandInPhone } from '../stand-ins/phone'
+import { startPhone, type StandInPhone } from '../stand-ins/phone'
 import { shows, startAmongStandIns, type World } from './connected-program'
 import { until } from './program'
 
@@ -28,7 +29,7 @@ async function isGreeted() {
 test('a phone named at the start is connected, leaves nothing behind, and comes back by cable', async () => {
   adb = await startAdbServer()
   vi.stubEnv('ANDROID_ADB_SERVER_PORT', String(adb.port))
-  phone = await startPhone({ port: CONNECTION_PORT })
+  phone = await startPhone({ port: PORTS.phoneConnection })
   world = await startAmongStandIns({ switches: ['--h=127.0.0.1', '--n=T1'] })
   await lists('Stand-in T1 Wi-Fi connection 2.4G Disconnect')
   await isGreeted()
@@ -41,5 +42,5 @@ test('a phone named at the start is connected, leaves nothing behind, and comes 
   await lists('Stand-in T1 Wired connection Disconnect')
   await isGreeted()
   const [device] = adb.devices.values()
-  expect(device!.forwards()).toContain(`tcp:${CONNECTION_PORT} tcp:${CONNECTION_PORT}`)
+  expect(device!.forwards()).toContain(`tcp:${PORTS.phoneConnection} tcp:${PORTS.phoneConnection}`)
 })

@@ -6,10 +6,11 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
+import { PORTS } from '../src/base/common/ports'
 import { startCloud } from '../stand-ins/cloud'
-import { CONNECT_SERVICE_PORT, MTP_SERVICE_PORT, startConnectService } from '../stand-ins/connect-service'
+import { startConnectService } from '../stand-ins/connect-service'
 import { describePhone } from '../stand-ins/connect-service/phones-in-reach'
-import { CONNECTION_PORT, startPhone, type PhoneOptions, type StandInPhone } from '../stand-ins/phone'
+import { startPhone, type PhoneOptions, type StandInPhone } from '../stand-ins/phone'
 import { Program, WAIT_MS } from './program'
 
 const ACCOUNT = 'ann'
@@ -28,7 +29,7 @@ export interface Surroundings {
 export async function startAmongStandIns({ signedIn = false, stored, switches }: Surroundings = {}) {
   const phones: StandInPhone[] = []
   const service = await startConnectService({
-    ports: [CONNECT_SERVICE_PORT, MTP_SERVICE_PORT],
+    ports: [PORTS.connectService, PORTS.mtpService],
     search: async () => phones.map(describePhone),
     lookEvery: 100,
   })
@@ -50,7 +51,7 @@ export async function startAmongStandIns({ signedIn = false, stored, switches }:
 
     /** A phone or tablet comes into reach; one of the account when somebody is signed in. */
     async bringPhone(facts: PhoneOptions['facts'] = {}): Promise<StandInPhone> {
-      const phone = await startPhone({ host: HOSTS[phones.length], port: CONNECTION_PORT, facts })
+      const phone = await startPhone({ host: HOSTS[phones.length], port: PORTS.phoneConnection, facts })
       phone.facts.baseInfo.phoneBleId = `${phones.length + 1}-of-the-test`
       if (signedIn) Object.assign(phone.facts.baseInfo, { isLogin: true, openid: ACCOUNT, quorAccount: ACCOUNT })
       phones.push(phone)

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { resolve } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
+import { PORTS } from '../src/base/common/ports'
 import { startHelper } from '../stand-ins/helper-program'
 import { Program, until } from './program'
 
@@ -10,7 +11,7 @@ afterEach(() => program?.stop())
 test('an outside program registers as the example helper, is listed and called, and calls back', async () => {
   program = await Program.start()
   const isServed = () =>
-    fetch('http://127.0.0.1:19199/checkServerStatus').then(
+    fetch(`http://127.0.0.1:${PORTS.localServer}/checkServerStatus`).then(
       ({ ok }) => ok,
       () => false,
     )

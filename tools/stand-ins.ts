@@ -2,15 +2,16 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { connect } from 'node:net'
 import { resolve } from 'node:path'
+import { PORTS } from '../src/base/common/ports.ts'
 import { makeDatabases } from '../stand-ins/databases.ts'
 
 /** Each program of the folder `stand-ins` and the port on which the real one would listen. */
 const STAND_INS = [
-  { program: 'phone.ts', port: 21380 },
-  { program: 'adb.ts', port: 5037 },
-  { program: 'sync-service.ts', port: 9996 },
-  { program: 'connect-service.ts', port: 9197 },
-  { program: 'cloud.ts', port: 18080 },
+  { program: 'phone.ts', port: PORTS.phoneConnection },
+  { program: 'adb.ts', port: PORTS.adbServer },
+  { program: 'sync-service.ts', port: PORTS.syncService },
+  { program: 'connect-service.ts', port: PORTS.connectService },
+  { program: 'cloud.ts', port: PORTS.cloudStandIn },
 ]
 
 /** Plays every native helper program that isn't installed; the main process starts it. */
@@ -19,7 +20,7 @@ const HELPER_PROGRAM = resolve('stand-ins/helper-program.ts')
 /** What the main process needs to know to reach them. */
 export const standInSettings = {
   TOLVANE_HELPER_STAND_IN: HELPER_PROGRAM,
-  TOLVANE_CLOUD_STAND_IN: 'http://127.0.0.1:18080',
+  TOLVANE_CLOUD_STAND_IN: `http://127.0.0.1:${PORTS.cloudStandIn}`,
 }
 
 const PROBE_MS = 300

@@ -101,6 +101,8 @@ export interface SettingsPageLink {
 
 /** Every event that can be raised, with what it carries. */
 export interface BusEvents {
+  /** Code below the screens asks the main window's router to show a route. */
+  'go-to-route': (route: string) => void
   [EVENT_BUS_ENUM.VDIALOG]: (isCloseShown: boolean) => void
   [EVENT_BUS_ENUM.SHOW_GUIDE_BUBBLE]: () => void
   [EVENT_BUS_ENUM.OPEN_UPDATE_SPACE_DIALOG]: () => void

@@ -4,9 +4,9 @@
  */
 import { lookUp, on, send } from '@/platform/channels'
 import { AES } from './common/cipher'
-import { useStorageBackend, type StorageBackend, type StorageChange } from './common/storage'
+import { setStorageBackend, type StorageBackend, type StorageChange } from './common/storage'
 
-export function useLiveStorage() {
+export function startLiveStorage() {
   const texts = new Map(Object.entries(lookUp('storage/all') ?? {}))
   const take = ({ key, text }: StorageChange) => {
     if (key === undefined) texts.clear()
@@ -18,7 +18,7 @@ export function useLiveStorage() {
     send('storageChange', change)
   }
   on('storageChanged', take)
-  useStorageBackend({
+  setStorageBackend({
     getItem(key) {
       const text = texts.get(key)
       return text === undefined ? undefined : JSON.parse(text)

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick } from 'vue'
-import { memoryBackend, Storage, useStorageBackend } from './common/storage'
+import { memoryBackend, Storage, setStorageBackend } from './common/storage'
 import { LinkedText } from './linked-text'
 import { getDefaultLanguage, hasText, setLocale, t, texts } from './texts'
 
-beforeEach(() => useStorageBackend(memoryBackend()))
+beforeEach(() => setStorageBackend(memoryBackend()))
 afterEach(() => vi.restoreAllMocks())
 
 test('placeholders are filled by their number', async () => {

@@ -17,12 +17,6 @@ export function logFrom(...tags: string[]) {
 /** Tokens and keys in JSON texts, also in one that was cut off. */
 const SECRETS = /"(token|key|iv)":"(?:[^"\\]|\\.)+"?/g
 
-/** An error's text for a log line; a plain record as JSON. */
-export function errorText(error: unknown): string {
-  if (error instanceof Error) return error.message
-  return typeof error === 'object' ? JSON.stringify(error) : String(error)
-}
-
 /** One line of figures, in the form that log readers look for. */
 export function statisticalLog(first: unknown, second: unknown, third: unknown) {
   commonLog(`$$[Statistical][${first}][${second}][${third}]$$`)

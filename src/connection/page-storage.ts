@@ -1,5 +1,6 @@
 /** JSON values in the page's session or local storage. */
-import { errorText, logFrom } from './log'
+import { errorText } from '@/base/common/error-text'
+import { logFrom } from './log'
 
 export function setStorageItem(storage: globalThis.Storage, key: string, value: unknown) {
   const log = logFrom('common', 'setStorageItem')

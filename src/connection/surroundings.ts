@@ -3,7 +3,7 @@
  * dialogs and routes. The main window's page hands them in at its start. Without them a phone is connected all the same.
  */
 import type { DeviceType } from '@/protocol/common/vocabulary'
-import type { MobileDevice } from './mobile-device'
+import type { MobileDevice } from './device/mobile-device'
 
 /** A device's channel to one native helper program. */
 export interface HelperChannel {
@@ -67,10 +67,6 @@ export interface Surroundings {
   offerPhoneUpgrade(files: string[], baseUrl: string): void
   /** The state of the photo backup of the connected device; 2 while it runs. */
   getBackupStatus(deviceType: DeviceType | undefined): number | undefined
-  showErrorToast(message: string): void
-  /** Takes every toast away that is shown. */
-  closeToasts(): void
-  goTo(route: string): void
   /** Ask the connect service; refused when it doesn't answer. */
   checkAdapters(): Promise<AdapterFacts>
   getSystemStatus(): Promise<SystemStatus>
@@ -103,9 +99,6 @@ export const surroundings: Surroundings = {
   reportConnect() {},
   offerPhoneUpgrade() {},
   getBackupStatus: () => undefined,
-  showErrorToast() {},
-  closeToasts() {},
-  goTo() {},
   checkAdapters: noAnswer,
   getSystemStatus: noAnswer,
   getKnownAddresses: () => [],

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { memoryBackend, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, setStorageBackend } from '@/base/common/storage'
 import { ApiBase } from './api-base'
 import { apiModuleEnum } from './common/database-calls'
 
@@ -62,6 +62,6 @@ test('without a module the injected functions answer', async () => {
 })
 
 test('a server room without an upgrade service uses the one in Singapore', () => {
-  useStorageBackend(memoryBackend({ serverRoomLabel: 'eu1' }))
+  setStorageBackend(memoryBackend({ serverRoomLabel: 'eu1' }))
   expect(new ApiBase().baseURL).toBe('https://upgrade-sg.quor-global.example')
 })

@@ -2,7 +2,7 @@ import { AxiosError } from 'axios'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { getAppVersion } from '@/base/common/build'
 import { CommonMsg } from '@/base/common/sync-messages'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
 import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 import { ApiHttpClient } from './api-http-client'
@@ -44,7 +44,7 @@ afterAll(() => cloud.stop())
 beforeEach(() => {
   tips = []
   vi.clearAllMocks()
-  useStorageBackend(memoryBackend({ userInfo: { token: 'secret-token', openId: 'ann' } }))
+  setStorageBackend(memoryBackend({ userInfo: { token: 'secret-token', openId: 'ann' } }))
   setEnableGloblaTips('netWork', true)
   setEnableGloblaTips('spaceFull', true)
 })

@@ -19,6 +19,7 @@ import { pinia } from '@/state/pinia'
 import { listenToServers } from '@/state/server-reactions'
 import { skipWebSite } from '@/state/web-site'
 import { contextMenus } from '@/ui-kit/context-menu/context-menus'
+import { runFeatures } from './features'
 import App from './frame/App.vue'
 import { appRouter } from './router/app-router'
 import { getAuthCode } from './start/auth-code'
@@ -28,9 +29,6 @@ import { listenToMainProcess } from './start/main-process-messages'
 import { preparePage } from './start/page-globals'
 import { addPageMembers } from './start/page-members'
 import { startWebPage } from './start/web-page'
-
-/** Fetched while the page is built. */
-const connections = import('./start/connections')
 
 if (!getAuthCode()) start()
 
@@ -45,7 +43,7 @@ function start() {
   listenToServers()
   disableZoom()
   disableContextMenu()
-  void showApp().then(startHttpServer)
+  void Promise.all([showApp(), runFeatures('prepare')]).then(startHttpServer)
 }
 
 async function showApp() {
@@ -65,10 +63,8 @@ async function showApp() {
   }
 }
 
-/** On its word the main process opens its local server, looks for devices, and asks for connections to them. */
-async function startHttpServer() {
-  const { startConnections } = await connections
-  startConnections()
+/** On this message the main process opens its local server, looks for devices, and asks for connections to them. */
+function startHttpServer() {
   if (isWeb || !getISMainWindow()) return
   send(WINDOW_MESSAGE_ENUM.WINDOW_MOUNTED)
   commonLog('WINDOW_MOUNTED startHttpServer')

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { accountApi } from './account-api'
 import { useCommonStore } from './common-store'
@@ -15,7 +15,7 @@ const login = {
 const heard = vi.fn()
 
 beforeEach(() => {
-  useStorageBackend(memoryBackend({ userInfo: login }))
+  setStorageBackend(memoryBackend({ userInfo: login }))
   setActivePinia(createPinia())
   eventBus.on(EVENT_BUS_ENUM.LOGOUT, heard)
   vi.useFakeTimers()

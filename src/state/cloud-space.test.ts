@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { listenerMsgCheckSpace, useSpaceDetail } from './cloud-space'
 import { useCommonStore } from './common-store'
 
 const MIB = 1024 * 1024
 
-beforeEach(() => useStorageBackend(memoryBackend({ userInfo: { token: 't' } })))
+beforeEach(() => setStorageBackend(memoryBackend({ userInfo: { token: 't' } })))
 
 test.each([
   [5 * MIB, 'SPACE_FULL'],

@@ -1,11 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import { memoryBackend, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, setStorageBackend } from '@/base/common/storage'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from './common-store'
 
 function startPage(stored: Record<string, unknown> = {}) {
-  useStorageBackend(memoryBackend(stored))
+  setStorageBackend(memoryBackend(stored))
   setActivePinia(createPinia())
   return useCommonStore()
 }
@@ -56,7 +56,7 @@ test('an empty folder setting falls back to the next one', () => {
 
 test('settings of the coordination screens outlive the page', () => {
   const stored = memoryBackend()
-  useStorageBackend(stored)
+  setStorageBackend(stored)
   useCommonStore().SET_COORDINATION_SET_DLG_OPENED(true)
   setActivePinia(createPinia())
   expect(useCommonStore().coordinationSetDlgOpened).toBe(true)

@@ -31,6 +31,6 @@ export let connectedDevices: ConnectedDevices = {
   getMobileDevice: () => undefined,
 }
 
-export function useConnectedDevices(registry: ConnectedDevices) {
+export function setConnectedDevices(registry: ConnectedDevices) {
   connectedDevices = registry
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { useCommonStore } from './common-store'
-import { useConnectedDevices } from './connected-devices'
+import { setConnectedDevices } from './connected-devices'
 import { LanguageManager } from './language-manager'
 
 afterEach(() => void vi.useRealTimers())
@@ -12,7 +12,7 @@ test.each([
   ['xx_XX', 'en_US', 'ltr'],
   [undefined, 'en_US', 'ltr'],
 ])('a page that starts with the stored language %s is in %s, written %s', (currentLanguage, lang, dir) => {
-  useStorageBackend(memoryBackend({ currentLanguage }))
+  setStorageBackend(memoryBackend({ currentLanguage }))
   LanguageManager.init()
   expect([document.documentElement.lang, document.documentElement.dir]).toEqual([lang, dir])
   expect([useCommonStore().lang, useCommonStore().isRtl]).toEqual([lang, dir === 'rtl'])
@@ -29,7 +29,7 @@ test('of several changes in a row the phones hear the last one', () => {
     quorScreenServer: { sendMsg() {}, on() {} },
   })
   const devices = [device('phone '), device('pad ')]
-  useConnectedDevices({
+  setConnectedDevices({
     getAllDevices: () => devices,
     getConnectMobileDevice: () => devices[0],
     getMobileDevice: () => undefined,

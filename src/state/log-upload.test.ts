@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { PackedLogs } from '@/base/common/app-messages'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { connectShell } from '@/platform/channels'
 import { reUploadLog, uploadLog } from './log-upload'
 
@@ -9,7 +9,7 @@ let toPage: (text: string) => void
 
 beforeEach(() => {
   sent.length = 0
-  useStorageBackend(memoryBackend())
+  setStorageBackend(memoryBackend())
   connectShell({
     post: (text) => void sent.push(JSON.parse(text)),
     receive: (listener) => void (toPage = listener),

@@ -6,6 +6,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
+import { PORTS } from '../../src/base/common/ports.ts'
 import { frame, IsJson, readFrame, readFrameRaw } from '../../src/protocol/common/local-framing.ts'
 import type { ServiceAnswer, ServiceReply } from './answers.ts'
 import { events, type EventGround, type ScanRoute } from './events.ts'
@@ -13,7 +14,7 @@ import { PhoneLinks } from './phone-links.ts'
 import { findRunningPhones, type PhoneSearch } from './phones-in-reach.ts'
 import { RelayRunner } from './relay.ts'
 
-const LOCAL_SERVER = 'http://127.0.0.1:19199'
+const LOCAL_SERVER = `http://127.0.0.1:${PORTS.localServer}`
 
 /** Without a length in their frame, unlike all others. */
 const UNMEASURED = new Set(['sendAppData', 'accountChange'])

@@ -1,4 +1,6 @@
 /** The native helper programs by their file name: under which path and id each registers, as its arguments say. */
+import { PORTS } from '../../src/base/common/ports.ts'
+
 export interface HelperStart {
   path: string
   hashId: string
@@ -24,24 +26,27 @@ const at =
   (args) =>
     args[position] ? { path, hashId: args[position] } : undefined
 
-const example: PlayedProgram = { controlPort: 19210, start: at('/example', 0) }
-const mirroring: PlayedProgram = { controlPort: 19211, start: at('/quorScreen', 13) }
-const relay: PlayedProgram = { controlPort: 19212, start: (args) => fromAddress(after(args, '--url')) }
-const remoteControl: PlayedProgram = { controlPort: 19213, start: at('/remoteControl', 0) }
+const example: PlayedProgram = { controlPort: PORTS.helperStandIns, start: at('/example', 0) }
+const mirroring: PlayedProgram = { controlPort: PORTS.helperStandIns + 1, start: at('/quorScreen', 13) }
+const relay: PlayedProgram = {
+  controlPort: PORTS.helperStandIns + 2,
+  start: (args) => fromAddress(after(args, '--url')),
+}
+const remoteControl: PlayedProgram = { controlPort: PORTS.helperStandIns + 3, start: at('/remoteControl', 0) }
 const fileServer: PlayedProgram = {
-  controlPort: 19214,
+  controlPort: PORTS.helperStandIns + 4,
   start: (args) => ({ path: '/xdfsServer', hashId: after(args, '--appID') }),
 }
 const fileClient: PlayedProgram = {
-  controlPort: 19215,
+  controlPort: PORTS.helperStandIns + 5,
   start: (args) => ({ path: '/xdfsClient', hashId: after(args, '--appID') }),
 }
-const fileProgress: PlayedProgram = { controlPort: 19216, start: at('/tindrel', 3) }
+const fileProgress: PlayedProgram = { controlPort: PORTS.helperStandIns + 6, start: at('/tindrel', 3) }
 const backup: PlayedProgram = {
-  controlPort: 19217,
+  controlPort: PORTS.helperStandIns + 7,
   start: (args) => fromAddress(args.find((arg) => arg.startsWith('--uri='))),
 }
-const screenCapture: PlayedProgram = { controlPort: 19218, start: at('/brolanesc', 0) }
+const screenCapture: PlayedProgram = { controlPort: PORTS.helperStandIns + 8, start: at('/brolanesc', 0) }
 
 /** In lower case, without ".exe"; two names where Windows and macOS differ. */
 export const helperPrograms: Record<string, PlayedProgram> = {

@@ -1,4 +1,5 @@
 /** What can be asked of a running phone on the control line. */
+import { PORTS } from '../../src/base/common/ports.ts'
 import type { Commands } from '../control-route.ts'
 import { describePhone } from '../connect-service/phones-in-reach.ts'
 import type { StandInPhone } from '../phone.ts'
@@ -33,7 +34,8 @@ export function phoneCommands(phone: StandInPhone): Commands {
       if (!(name in phone.behaviour)) throw new Error(`Behaviours: ${Object.keys(phone.behaviour).join(', ')}`)
       change({ [name]: typeof phone.behaviour[name as keyof PhoneBehaviour] === 'string' ? value : JSON.parse(value) })
     },
-    'plug-in': (adbPort = process.env.ANDROID_ADB_SERVER_PORT ?? '5037') => phone.plugIn(Number(adbPort)),
+    'plug-in': (adbPort = process.env.ANDROID_ADB_SERVER_PORT ?? String(PORTS.adbServer)) =>
+      phone.plugIn(Number(adbPort)),
     unplug: () => phone.unplug(),
     'allow-debugging': () => {
       change({ debuggingAllowed: true })

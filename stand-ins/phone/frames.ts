@@ -1,4 +1,5 @@
 /** How the phone answers the text frames on its long-lived websocket. */
+import { PORTS } from '../../src/base/common/ports.ts'
 import { PHOTO, type PhoneBehaviour, type PhoneFacts } from './state.ts'
 
 export const HEARTBEAT = '{"state":"normal"}'
@@ -31,9 +32,9 @@ function answerStartMessage(frame: string, facts: PhoneFacts, behaviour: PhoneBe
     shadowLikeEnable: behaviour.coordination,
     mobileDeviceInfo: { mobileDeviceId: `app-${facts.mobileDeviceId}`, mobileDeviceName: facts.mobileDeviceName },
     appInfo: [
-      { appName: 'xdfs', port: 5678, isSupported: true },
-      { appName: 'anywhere_control', port: 8903, isSupported: true },
-      { appName: 'super_clipboard', port: 8903, isSupported: true },
+      { appName: 'xdfs', port: PORTS.phoneFileBridge, isSupported: true },
+      { appName: 'anywhere_control', port: PORTS.phoneRelay, isSupported: true },
+      { appName: 'super_clipboard', port: PORTS.phoneRelay, isSupported: true },
     ],
   }
   return `SHADOW_LIKE:${JSON.stringify({ type, data })}`

@@ -13,7 +13,7 @@ export interface StorageBackend {
 
 let backend: StorageBackend = memoryBackend()
 
-export function useStorageBackend(other: StorageBackend) {
+export function setStorageBackend(other: StorageBackend) {
   backend = other
 }
 

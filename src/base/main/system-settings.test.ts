@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { pretend } from '@/platform/main/facts'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { fakeLogByWeb } from '../common/log'
-import { memoryBackend, Storage, useStorageBackend } from '../common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '../common/storage'
 import { getDeviceId } from './device-id'
 import { isv3flagFn } from './first-mirroring'
 import { getIniData } from './first-language'
@@ -16,7 +16,7 @@ import { getSysVersion } from './system-version'
 let userData = ''
 beforeEach(() => {
   globalThis.__log = fakeLogByWeb()
-  useStorageBackend(memoryBackend())
+  setStorageBackend(memoryBackend())
   process.env.TOLVANE_DATA = mkdtempSync(join(os.tmpdir(), 'tolvane-'))
   userData = join(process.env.TOLVANE_DATA, 'halvorn')
   mkdirSync(userData)
@@ -89,7 +89,7 @@ test('the device id is made once, and an older one is kept beside it', () => {
   const forget = answerCommand('wmic', new Error('gone'))
   expect(getDeviceId()).toBe(id)
   expect(stored('deviceId', 'newDeviceId')).toEqual(['old', id])
-  useStorageBackend(memoryBackend())
+  setStorageBackend(memoryBackend())
   expect(getDeviceId()).toMatch(/^[0-9a-f]{32}$/)
   forget()
 })

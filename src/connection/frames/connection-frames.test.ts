@@ -1,12 +1,13 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $message } from '@/ui-kit/feedback/message'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
-import { DEVICE_TIMES, MobileDevice } from '../mobile-device'
+import { MobileDeviceManager } from '../device/device-registry'
+import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { surroundConnection, type HelperChannel, type MirrorChannel } from '../surroundings'
 
 const times = { ...DEVICE_TIMES, firstFrames: 1, mirrorAuthority: 0 }
@@ -28,7 +29,8 @@ class Program extends Helper implements MirrorChannel {
 
 const toast = vi.fn()
 const KMCSReadied = vi.fn()
-surroundConnection({ MirrorChannel: Program, showErrorToast: toast, KMCSReadied })
+surroundConnection({ MirrorChannel: Program, KMCSReadied })
+vi.spyOn($message, 'error').mockImplementation(toast)
 
 let phone: StandInPhone
 beforeEach(async () => {

@@ -1,4 +1,6 @@
 /** The frames by which a connected phone takes part in the connection itself, and tells of its state. */
+import { $message } from '@/ui-kit/feedback/message'
+import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isJsonObject } from '@/base/common/json'
@@ -7,11 +9,10 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { MESSAGE_EVENT_TYPE, SCREEN_AUTHRITY_RES } from '@/protocol/common/frame-kinds'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import type { WifiQuality } from '@/state/connection-actions'
-import { setStartAutoConnectOnBoot } from '../auto-connect-switch'
+import { setStartAutoConnectOnBoot } from '../device/auto-connect-switch'
 import { ConnectionStore } from '../connection-store'
-import { errorText, logFrom } from '../log'
+import { logFrom } from '../log'
 import { requestPhone, type PhoneAction } from '../phone-actions/request-phone'
-import { surroundings } from '../surroundings'
 import { IWebsocketMsgHandler } from './message-handler'
 import { LoggedBodyParser, MsgEventHandler, TextBodyParser, WholeFrameParser } from './parsers'
 import { takeStartAnswer, type StartAnswer } from './start-answer'
@@ -118,7 +119,7 @@ export class ConnectWebsocketMessageHandler extends IWebsocketMsgHandler {
   }
 
   private refuseMirroring(code: SCREEN_AUTHRITY_RES, reason: string) {
-    surroundings.showErrorToast(reason)
+    $message.error(reason)
     this.openQuorScreenCallback?.({ code, reason })
   }
 

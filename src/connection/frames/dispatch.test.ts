@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { MESSAGE_EVENT_TYPE as Kind } from '@/protocol/common/frame-kinds'
-import type { WebsocketMessageHandler } from '../socket-events'
+import type { WebsocketMessageHandler } from '../device/socket-events'
 import { websocketMessageDispatch } from './dispatch'
 import { IWebsocketMsgHandler } from './message-handler'
 import { MsgEventHandler } from './parsers'

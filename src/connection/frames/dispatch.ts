@@ -1,7 +1,7 @@
 /** Takes each frame of one connected phone to the handlers of its kind. Made anew whenever a phone's socket opens. */
 import type { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
-import type { WebsocketMessageHandler } from '../socket-events'
+import type { WebsocketMessageHandler } from '../device/socket-events'
 import { WebsocketMsgHandlerRegistry } from './handler-registry'
 import type { IWebsocketMsgHandler } from './message-handler'
 import type { MsgEventHandler } from './parsers'

@@ -1,7 +1,7 @@
 /** The base of a group of frame handlers: one operation for each kind, named by the kind's text. */
 import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
-import type { MobileDevice } from '../mobile-device'
+import type { MobileDevice } from '../device/mobile-device'
 import type { websocketMessageDispatch } from './dispatch'
 import type { MsgEventHandler, ParsedFrame } from './parsers'
 

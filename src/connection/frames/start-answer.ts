@@ -2,6 +2,7 @@
  * The phone's answer to the start message, which ends with both sides knowing of each other's apps: the helper programs
  * hear which ports lead to the phone's apps, and the phone hears which of them are ready.
  */
+import { errorText } from '@/base/common/error-text'
 import { isJsonObject } from '@/base/common/json'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
@@ -9,9 +10,9 @@ import { APP_NAME, APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-progr
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
-import type { MobileDevice } from '../mobile-device'
+import { MobileDeviceManager } from '../device/device-registry'
+import { logFrom } from '../log'
+import type { MobileDevice } from '../device/mobile-device'
 import { surroundings, type HelperChannel } from '../surroundings'
 
 /** An app on the phone. What else the phone tells of it goes on to the helper programs. */

@@ -4,6 +4,7 @@
  */
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { PORTS } from '@/base/common/ports'
 import { findProcessPath } from '@/base/main/processes'
 import { appPaths } from '@/platform/main/app-paths'
 import type { PageHandle } from '@/platform/main/channels'
@@ -29,7 +30,6 @@ export const TRACKING_TIMES = {
   refresh: 100,
 }
 
-const DEFAULT_ADB_PORT = 5037
 /** Older adb servers can't do what the bring-up needs. */
 const LOWEST_SERVER_VERSION = 39
 /** Each device has the four local ports from its base port on. */
@@ -48,7 +48,7 @@ export class DeviceManager {
   /** The first call creates the manager and starts watching for devices. */
   static getInstance(): DeviceManager {
     if (!DeviceManager.#instance) {
-      const adbPort = Number(process.env.ANDROID_ADB_SERVER_PORT) || DEFAULT_ADB_PORT
+      const adbPort = Number(process.env.ANDROID_ADB_SERVER_PORT) || PORTS.adbServer
       DeviceManager.#instance = new DeviceManager({
         adbPort,
         startAdb: () => runCommand(ownAdb(), ['-P', String(adbPort), 'start-server']),

@@ -2,8 +2,8 @@
 import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE } from '@/protocol/common/vocabulary'
-import { ConnectBuryingPoint } from '../attempt-record'
-import { ConnectionModal } from '../connection-modal'
+import { ConnectBuryingPoint } from '../attempt/attempt-record'
+import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
 
 const attempts = ConnectBuryingPoint.getInstance()

@@ -2,9 +2,10 @@
  * Requests to the maker's local connect service, the native program that does the radio and network work of finding and
  * linking devices.
  */
+import { errorText } from '@/base/common/error-text'
 import { frame, IsJson, readFrame } from '@/protocol/common/local-framing'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
-import { errorText, logFrom } from '../log'
+import { logFrom } from '../log'
 
 const TIMEOUT_MS = 80_000
 

@@ -3,14 +3,15 @@
  * screens, and tells the service whose account and which folder the program uses.
  */
 import { ref } from 'vue'
+import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { programFacts } from '@/base/program'
 import { frameWithoutLength } from '@/protocol/common/local-framing'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
-import { ConnectBuryingPoint } from '../attempt-record'
-import { OsUtil } from '../computer'
-import { errorText, logFrom } from '../log'
+import { ConnectBuryingPoint } from '../attempt/attempt-record'
+import { OsUtil } from '../services/computer'
+import { logFrom } from '../log'
 import { surroundConnection, type SystemStatus } from '../surroundings'
 import { adapterFacts, readAdapterStatus, type AdapterReply, type PcAdapterStatus } from './adapter-status'
 import { askConnectService, HttpPost } from './connect-service'

@@ -5,7 +5,7 @@
 import { isDeskTop } from '@/base/common/build'
 import type { FoundDevice } from '@/protocol/common/device-record'
 import { DeviceType, DeviceTypeName } from '@/protocol/common/vocabulary'
-import { OsUtil } from '../computer'
+import { OsUtil } from '../services/computer'
 import { ConnectionStrategy } from './connection-strategy'
 
 /** A device of the same account, as the connect service lists it. */

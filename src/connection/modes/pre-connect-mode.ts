@@ -2,16 +2,17 @@
  * `PreConnectMode`: connects phones and tablets of the same account. The connect service knows them, near and far, and
  * may hold a link to some of them already: these are pre-connected.
  */
+import { errorText } from '@/base/common/error-text'
 import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
-import { OsUtil } from '../computer'
-import { handleConnectError } from '../connect-service-failure'
-import type { ConnectionErrorFO } from '../connection-result'
+import { OsUtil } from '../services/computer'
+import { handleConnectError } from '../dialog/connect-service-failure'
+import type { ConnectionErrorFO } from '../attempt/connection-result'
 import { ConnectionStore } from '../connection-store'
-import { HistoryPhoneUtil } from '../device-history'
-import { MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
-import { quorSeverHttpRequest } from '../mtp-service'
+import { HistoryPhoneUtil } from '../device/device-history'
+import { MobileDeviceManager } from '../device/device-registry'
+import { logFrom } from '../log'
+import { quorSeverHttpRequest } from '../services/mtp-service'
 import { tellConnectService, type ServiceAnswer } from './connect-service'
 import {
   analysisPreConnectDeviceFailResason,

@@ -6,16 +6,17 @@ import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { cloudAnswers, startCloud, type StandInCloud } from '../../../stand-ins/cloud'
 import { describePhone } from '../../../stand-ins/connect-service/phones-in-reach'
-import type { QrGateway } from '../../../stand-ins/qr-gateway'
-import { MobileDeviceManager } from '../device-registry'
-import { surroundConnection } from '../surroundings'
+import type { QrGateway } from '../../../stand-ins/cloud/qr-gateway'
+import { MobileDeviceManager } from '../device/device-registry'
 import { QR_TIMES, QrcodeConnectMixin } from './qr-connect'
 import { mainProcess, startGround, type Ground } from './test-ground'
 
 Object.assign(QR_TIMES, { firstCode: 1, serverStart: 1, lastScan: 30 })
 const restart = vi.fn()
 const toasts: string[] = []
-surroundConnection({ showErrorToast: (text) => toasts.push(text), closeToasts: () => (toasts.length = 0) })
+vi.mock('@/ui-kit/feedback/message', () => ({
+  $message: { error: (text: string) => toasts.push(text), closeAll: () => (toasts.length = 0) },
+}))
 
 let ground: Ground
 let cloud: StandInCloud

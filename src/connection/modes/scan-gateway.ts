@@ -2,13 +2,13 @@
  * The maker's scan gateway, over which a computer and a phone meet: the computer takes a ticket, shows it in a QR code,
  * and waits until a phone has scanned it.
  */
+import { $message } from '@/ui-kit/feedback/message'
 import { Storage } from '@/base/common/storage'
 import { settings } from '@/base/common/settings'
 import { t } from '@/base/texts'
 import { ApiConfig } from '@/data/api-config'
-import { encryptForGateway } from '../gateway-cipher'
+import { encryptForGateway } from '../services/gateway-cipher'
 import { logFrom } from '../log'
-import { surroundings } from '../surroundings'
 import { ConnectionStrategy } from './connection-strategy'
 
 /** In ms. */
@@ -63,8 +63,8 @@ async function ask<Data>(path: string, request: RequestInit): Promise<GatewayRep
   const reply = JSON.parse(text) as GatewayReply<Data>
   if (reply.code === 0 || reply.code === LAPSED) return reply
   if (reply.code === TOO_MANY_REFRESHES) {
-    surroundings.closeToasts()
-    surroundings.showErrorToast(t('home.hf-refresh-qrcode'))
+    $message.closeAll()
+    $message.error(t('home.hf-refresh-qrcode'))
   }
   throw failure(response.status, text, reply.msg)
 }

@@ -2,6 +2,8 @@
  * `ScanToUSB`: the pieces by which a phone's connection moves from the network to the cable, and back to the network when
  * the cable goes.
  */
+import { $message } from '@/ui-kit/feedback/message'
+import { errorText } from '@/base/common/error-text'
 import { settings } from '@/base/common/settings'
 import { deepCopy } from '@/base/deep-copy'
 import { t } from '@/base/texts'
@@ -10,11 +12,10 @@ import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-reco
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
-import { MobileDevice } from '../mobile-device'
-import { surroundings } from '../surroundings'
-import { WebsocketManager } from '../websocket-manager'
+import { MobileDeviceManager } from '../device/device-registry'
+import { logFrom } from '../log'
+import { MobileDevice } from '../device/mobile-device'
+import { WebsocketManager } from '../attempt/websocket-manager'
 import { isAttemptRunning } from './attempt'
 import { getBluetoothAddressByADB, isTheGivenIpTheSameWithADB } from './usb-questions'
 
@@ -99,7 +100,7 @@ export class ScanToUSB {
       log('ReConnectByScanInfo', errorText(error))
       // Through a cable that was out for a moment only the phone comes back all the same.
       if (!lookUp('deviceManager/attachedSince', left.adb_serial_id ?? '')) {
-        surroundings.showErrorToast(t('home.switch-failed-connect-again'))
+        $message.error(t('home.switch-failed-connect-again'))
       }
       return false
     }

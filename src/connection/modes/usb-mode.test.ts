@@ -1,14 +1,14 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $message } from '@/ui-kit/feedback/message'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ErrorX } from '@/protocol/common/connection-error'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import type { StandInPhone } from '../../../stand-ins/phone'
-import { ConnectBuryingPoint } from '../attempt-record'
+import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
-import { surroundConnection } from '../surroundings'
+import { MobileDeviceManager } from '../device/device-registry'
 import { bringDevicesBack } from './returning'
 import { SCAN_TO_USB_TIMES, ScanToUSB } from './scan-to-usb'
 import { mainProcess, shownPage, startGround, tellPage, type Ground } from './test-ground'
@@ -18,7 +18,7 @@ import { LocalNetWorkMode } from './wlan-mode'
 Object.assign(USB_TIMES, { reconnecting: 5 })
 Object.assign(SCAN_TO_USB_TIMES, { leaving: 5 })
 const toast = vi.fn()
-surroundConnection({ showErrorToast: toast })
+vi.spyOn($message, 'error').mockImplementation(toast)
 
 const usb = UsbMode.getInstance()
 const scanToUsb = ScanToUSB.getInstance()

@@ -1,8 +1,8 @@
 /** Fetches files that a phone has made, or offers, from its connection server. */
 import type { DeviceRecord } from '@/protocol/common/device-record'
-import { httpClient } from '../http-client'
+import { httpClient } from '../services/http-client'
 import { logFrom } from '../log'
-import { addressOf } from '../phone-server'
+import { addressOf } from '../device/phone-server'
 import type { WS_ACTION } from './vocabulary'
 
 const TIMEOUT_MS = 60_000

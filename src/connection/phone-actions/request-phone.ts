@@ -2,9 +2,10 @@
  * `requestPhone`: asks a connected phone or tablet to make something for a note (a photo, a text, a doodle), and takes
  * the documents that it sends of its own accord.
  */
-import { MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
-import type { MobileDevice } from '../mobile-device'
+import { errorText } from '@/base/common/error-text'
+import { MobileDeviceManager } from '../device/device-registry'
+import { logFrom } from '../log'
+import type { MobileDevice } from '../device/mobile-device'
 import { operations } from './results'
 import { TRACE_REASON, WS_ACTION, WS_CODE, type ACTION_CODE, type ActionResult } from './vocabulary'
 

@@ -1,6 +1,7 @@
 /** Turns what a phone answers to an action into the action's result, and fetches the files that the answer names. */
+import { errorText } from '@/base/common/error-text'
 import type { DeviceRecord } from '@/protocol/common/device-record'
-import { errorText, logFrom } from '../log'
+import { logFrom } from '../log'
 import { getDownloadFile } from './downloads'
 import { TRACE_REASON, WS_ACTION, WS_CODE, type ActionResult } from './vocabulary'
 

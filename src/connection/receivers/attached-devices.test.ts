@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
-import { MobileDeviceManager } from '../device-registry'
-import { MobileDevice } from '../mobile-device'
+import { MobileDeviceManager } from '../device/device-registry'
+import { MobileDevice } from '../device/mobile-device'
 import { surroundConnection, type MirrorChannel } from '../surroundings'
 import {
   endDevices,

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
-import { ConnectionModal } from '../connection-modal'
+import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { beginAttempt } from '../modes/attempt'
 import { surroundConnection } from '../surroundings'

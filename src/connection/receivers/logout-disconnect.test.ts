@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { DeviceType } from '@/protocol/common/vocabulary'
-import { MobileDevice } from '../mobile-device'
+import { MobileDevice } from '../device/mobile-device'
 import { logoutDisconnectNotify } from './logout-disconnect'
 
 const notice = vi.fn()

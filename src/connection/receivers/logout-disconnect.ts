@@ -4,9 +4,9 @@
  */
 import { locale, t } from '@/base/texts'
 import type { FoundDevice } from '@/protocol/common/device-record'
-import { deviceWord } from '../failure-prompts'
+import { deviceWord } from '../dialog/failure-prompts'
 import { logFrom } from '../log'
-import type { MobileDevice } from '../mobile-device'
+import type { MobileDevice } from '../device/mobile-device'
 
 const MAX_NAME = 9
 

@@ -6,9 +6,9 @@ import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { startConnectService } from '../../../stand-ins/connect-service'
 import type { StandInConnectService } from '../../../stand-ins/connect-service/service'
 import type { StandInPhone } from '../../../stand-ins/phone'
-import { ConnectBuryingPoint } from '../attempt-record'
+import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
+import { MobileDeviceManager } from '../device/device-registry'
 import { endDevices, startDevices, startPage, tellPage, toldOn } from './test-computer'
 
 startPage()

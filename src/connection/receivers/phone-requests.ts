@@ -1,18 +1,19 @@
 /** Connects phones that ask for it: by an NFC tap, by scanning this computer's QR code, or through another program. */
+import { errorText } from '@/base/common/error-text'
 import { send } from '@/platform/channels'
 import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import { ConnectionRendererEvent, type ConnectionRequest, type QrCodeRequest } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
-import { reportNfcConnectResult } from '../connect-service-notices'
+import { reportNfcConnectResult } from '../services/connect-service-notices'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
-import { errorText, logFrom } from '../log'
+import { MobileDeviceManager } from '../device/device-registry'
+import { logFrom } from '../log'
 import { isAttemptRunning, isConnecting } from '../modes/attempt'
 import { maskAccount } from '../modes/ble-mode'
 import { FOUND_DEVICE_TIMES } from '../modes/found-device'
 import { PreConnectMode } from '../modes/pre-connect-mode'
 import { connectReachedDevice } from '../modes/reached-device'
-import { createConnectionId } from '../random'
+import { createConnectionId } from '@/base/random'
 import { receive } from './receive'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'phoneRequests')

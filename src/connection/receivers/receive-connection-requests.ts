@@ -2,6 +2,7 @@
  * The main window's page hears everything about devices and connections from here on. Called once, at the page's start.
  * Packets of helper programs are not among it: their own channel hears them, in `helpers/communication-channel.ts`.
  */
+import { serveExampleProgram } from './example-program'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { receiveAttachedDevices } from './attached-devices'
 import { receiveBringUpPrompts } from './bring-up-prompts'
@@ -21,6 +22,7 @@ const UNUSED = [
 ] as const
 
 export function receiveConnectionRequests() {
+  serveExampleProgram()
   receiveAttachedDevices()
   receiveUsbRequests()
   receivePhoneRequests()

@@ -1,7 +1,8 @@
 /** How the main window's page hears what the main process tells it about devices and connections. */
+import { errorText } from '@/base/common/error-text'
 import { on } from '@/platform/channels'
 import type { Args, Listener, ToPage } from '@/platform/common/channels'
-import { errorText, logFrom } from '../log'
+import { logFrom } from '../log'
 
 const log = logFrom('ConnectionIpcRendererEventHandler')
 

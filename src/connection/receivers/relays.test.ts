@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
 import { startPhone } from '../../../stand-ins/phone'
-import { WebsocketManager } from '../websocket-manager'
+import { WebsocketManager } from '../attempt/websocket-manager'
 import { startPage, tellPage, toldOn } from './test-computer'
 
 const analytics = vi.hoisted(() => ({ sendTask: vi.fn(), traceTask: vi.fn() }))

@@ -1,13 +1,14 @@
 /** Hands on what other programs and windows tell: analytics, a screen capture, and answers to the notice of busy phones. */
+import { errorText } from '@/base/common/error-text'
 import { sendTask, traceTask, type AnalyticsEvent } from '@/analytics/entry-points'
 import { isWeb } from '@/base/common/build'
 import { isJsonObject } from '@/base/common/json'
 import { EVENT_BUS_ENUM, eventBus, type SettingsPageLink } from '@/base/event-bus'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
-import { httpClient } from '../http-client'
-import { errorText, logFrom } from '../log'
-import { openSettingsPage } from '../settings-page'
-import { WebsocketManager } from '../websocket-manager'
+import { httpClient } from '../services/http-client'
+import { logFrom } from '../log'
+import { openSettingsPage } from '../dialog/settings-page'
+import { WebsocketManager } from '../attempt/websocket-manager'
 import { receive } from './receive'
 
 const CLOSE_TIMEOUT_MS = 4000

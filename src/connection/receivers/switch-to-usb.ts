@@ -2,18 +2,18 @@
  * Moves a phone that is connected over the network to the cable, without a visible break: the old connection goes
  * silently, and the program that mirrors the phone stays and is told the new way.
  */
+import { $message } from '@/ui-kit/feedback/message'
 import { deepCopy } from '@/base/deep-copy'
 import { t } from '@/base/texts'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
+import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
-import type { MobileDevice } from '../mobile-device'
+import type { MobileDevice } from '../device/mobile-device'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
-import { surroundings } from '../surroundings'
 
 /** In ms between two looks at the connected devices. */
 export const SWITCH_TIMES = { leaving: 100, coming: 500 }
@@ -42,7 +42,7 @@ export async function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbD
   const isThere = await switchOver(connected, entry, entry.ip || THIS_COMPUTER, () =>
     usb.usb_connect_to_phone(entry, connected, 1, true),
   )
-  if (!isThere) surroundings.showErrorToast(t('home.switch-failed-connect-again'))
+  if (!isThere) $message.error(t('home.switch-failed-connect-again'))
 }
 
 /** False when the phone has left the network and does not come by cable. */

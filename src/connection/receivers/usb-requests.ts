@@ -9,13 +9,13 @@ import {
   type UsbPreConnectDevice,
 } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
-import { ConnectionModal } from '../connection-modal'
+import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
-import { MobileDeviceManager } from '../device-registry'
+import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { isConnecting } from '../modes/attempt'
 import { UsbMode } from '../modes/usb-mode'
-import { showFoundPhone } from '../mtp-service'
+import { showFoundPhone } from '../services/mtp-service'
 import { receive } from './receive'
 import { connectedByCable } from './switch-to-usb'
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { ServerConfig } from './api-config'
 import { addressesOf } from './room-addresses'
 
 function configFor(countryCode: string | undefined, switchHost = '') {
-  useStorageBackend(memoryBackend(countryCode ? { countryCode } : {}))
+  setStorageBackend(memoryBackend(countryCode ? { countryCode } : {}))
   return new ServerConfig({ switchHost: () => switchHost })
 }
 

@@ -7,7 +7,7 @@ import { onClockChange } from '@/platform/main/system-clock'
 import { RelationServiceManager } from '../services/mac-services'
 import { recallOfficeSoft } from '../services/tools/documents'
 import { ToolsManager } from '../services/tools/tools-manager'
-import type { BridgeHandlers } from './dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 
 /** This program, as the account service knows it. */
 const CLIENT_ID = 222

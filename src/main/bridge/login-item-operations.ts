@@ -4,7 +4,7 @@ import type { LoginItemRequest } from '@/base/common/service-bridge'
 import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
 import { isLoginItem, setLoginItem } from '@/platform/main/login-items'
-import type { BridgeHandlers } from './dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 
 const OWN_NAME = 'Tolvane'
 

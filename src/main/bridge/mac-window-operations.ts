@@ -2,7 +2,7 @@
 import { openMainWindow } from '../globals'
 import { DEFAULT_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
-import type { BridgeHandlers } from './dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 import {
   collapseToBar,
   mainWindow,

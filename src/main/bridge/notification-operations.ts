@@ -4,7 +4,7 @@ import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { completeFile, safeFileName } from '@/base/main/complete-file'
 import { chooseFiles } from '@/platform/main/dialogs'
-import type { BridgeHandlers } from './dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 
 export const notificationOperations: BridgeHandlers<'notification'> = {
   async makeDir({ pathArr }, reply) {

@@ -1,7 +1,7 @@
 /** Bridge methods that tell a page whether a phone can be reached, when it could not be connected. */
 import '@/protocol/common/main-channels'
 import { ConnectionMainUtil } from '@/connection/main/connection-main-util'
-import type { BridgeHandlers } from './dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 
 type Reached = (result: { res: 'OK' | 'FAILED' }) => void
 

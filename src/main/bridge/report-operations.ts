@@ -2,7 +2,7 @@
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { BuriedPointDao } from '@/analytics/main/report-queue'
 import { sendMsgToRender } from '../windows/send-to-main-page'
-import type { BridgeHandlers } from './dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 
 enum Operation {
   INSERT = 1,

@@ -8,7 +8,7 @@ import { MAIN_WINDOW, openMainWindow } from '../globals'
 import { CloseMode } from '../windows/close-main-window'
 import { MAX_LIFTBAR_WIDTH, MIN_LIFTBAR_WIDTH, MIN_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
-import type { BridgeHandlers } from './dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 
 /** The login window, while there is one. */
 const WELCOME_WINDOW = 'welcome'

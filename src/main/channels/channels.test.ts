@@ -5,7 +5,7 @@ import os from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { shown } from '@/platform/main/shown'
-import { useWindowMaker, type AppWindow } from '@/platform/main/windows'
+import { setWindowMaker, type AppWindow } from '@/platform/main/windows'
 import { openTestWindow } from '../services/test-window'
 import { answerForFiles } from './files'
 import { answerForUploads } from './phone-upload'
@@ -24,7 +24,7 @@ beforeAll(async () => {
   vi.stubGlobal('__log', { info() {}, error() {} })
   for (const name of ['DISPLAY', 'WAYLAND_DISPLAY']) vi.stubEnv(name, '')
   vi.stubGlobal('__mainWindow', window)
-  useWindowMaker({ open: () => window as never as AppWindow, all: () => [window as never as AppWindow] })
+  setWindowMaker({ open: () => window as never as AppWindow, all: () => [window as never as AppWindow] })
   writeFileSync(file, 'x'.repeat(200_000))
   answerForFiles()
   answerForUploads()

@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
 import { temporaryPath } from '@/platform/main/temporary-paths'
-import type { BridgeHandlers } from '../bridge/dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 import type { CompressMessage, CompressRequest } from './compress-pictures-child'
 
 /** The child's code when it has done its work. */

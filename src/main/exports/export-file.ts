@@ -4,7 +4,7 @@ import { completeFile } from '@/base/main/complete-file'
 import { chooseSavePath } from '@/platform/main/dialogs'
 import { openDocument, type OffscreenDocument } from '@/platform/main/offscreen-document'
 import { copyFile } from 'node:fs/promises'
-import type { BridgeHandlers } from '../bridge/dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 import type { Block, Picture } from './document-content'
 import type { PictureBytes } from './word-document'
 

@@ -15,7 +15,7 @@ type ServedWindow = Pick<
 
 let mounted: ServedWindow | undefined
 
-export function useMainWindow(window: ServedWindow | undefined) {
+export function setMainWindow(window: ServedWindow | undefined) {
   // A page that was loaded anew has the same window.
   if (window && window !== mounted) relayWindowEvents(window)
   mounted = window

@@ -1,6 +1,5 @@
 /** Starts the services within this process. The local server follows when the main page is mounted. */
-import { addBridges } from '../bridge/dispatcher'
-import { ApplicationMananger } from './helper-hub'
+import { addBridges } from '@/base/main/bridge'
 import { restartOnRequest } from './server/restart'
 import { syncBridge } from './sync/sync-bridge'
 import { SyncServiceManager } from './sync/sync-client'
@@ -10,7 +9,6 @@ export function startServices() {
   addBridges('common', syncBridge)
   answerServiceQuestions()
   restartOnRequest()
-  // Made now, they hear the page from its first packet and command on.
-  ApplicationMananger.getInstance()
+  // Made now, it hears the page from its first command on.
   SyncServiceManager.getInstance()
 }

@@ -1,5 +1,5 @@
 /** Tells the main window's page what happens to its window; the helper programs hear it from there. */
-import { WINDOW_EVENTS } from '@/helpers/common/window-events'
+import { WINDOW_EVENTS } from '@/helper-programs/common/window-events'
 import type { PageHandle } from '@/platform/main/channels'
 import type { AppWindow } from '@/platform/main/windows'
 

@@ -5,7 +5,7 @@
 import { EventEmitter } from 'node:events'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
-import { WinServiceStatus, type SystemServiceName } from '@/helpers/common/system-services'
+import { WinServiceStatus, type SystemServiceName } from '@/helper-programs/common/system-services'
 import { handle } from '@/platform/main/channels'
 import { runCommand } from '@/platform/main/commands'
 import { facts, isWindows } from '@/platform/main/facts'

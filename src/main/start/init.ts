@@ -9,7 +9,6 @@ import { getCountryCodeByOsLocaleSet } from '@/base/main/region'
 import { getSysVersion } from '@/base/main/system-version'
 import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
-import { answerConnectionQuestions } from '@/connection/main/answer-pages'
 import { databasesAtRest } from '@/data/main/database-thread'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
@@ -22,8 +21,10 @@ import { removeLeftPaths, removeTemporaryPaths } from '@/platform/main/temporary
 import { registerScheme } from '@/platform/main/url-scheme'
 import { answerFileFunctions } from '@/ui-kit/main/file-functions'
 import { offerOperations } from '../bridge/all-operations'
-import { initBridgeListener } from '../bridge/dispatcher'
+import { initBridgeListener } from '@/base/main/bridge'
 import { answerPages } from '../channels/all-channels'
+import { installFeatures } from '../features'
+import { openMainWindow } from '../globals'
 import { initAppLifecycle } from '../lifecycle'
 import { registerCrashReporter } from '../logs/crash-reports'
 import { removeForgottenLogs } from '../logs/log-channels'
@@ -33,7 +34,7 @@ import { createDisconnectPromptWindow, relayToNotificationWindows } from '../win
 import { shown } from '@/platform/main/shown'
 import { createWindow } from '../windows/main-window'
 import { displayMetricsChanged, noteUsableHeight } from '../windows/display-zoom'
-import { DunmereServiceSDKProcessMain } from '../services/launchers/helper-programs'
+import { DunmereServiceSDKProcessMain } from '@/helper-programs/main/launchers/helper-programs'
 import { startServices } from '../services/start'
 import { startTamberlin, getLiveBroadcastSoftwares } from '../services/tools/mirroring-tools'
 import type { StartSwitches } from './command-line'
@@ -72,6 +73,7 @@ export function init(switches: StartSwitches) {
   void getCountryCodeByOsLocaleSet()
   answerAllPages()
   startServices()
+  installFeatures()
 }
 
 function answerAllPages() {
@@ -80,10 +82,9 @@ function answerAllPages() {
   answerLocalPaths()
   serveFiles()
   answerFileFunctions()
-  initBridgeListener()
+  initBridgeListener(() => openMainWindow() !== undefined)
   offerOperations()
   answerPages()
-  answerConnectionQuestions()
   relayToNotificationWindows()
   onWindowMounted()
 }

@@ -1,6 +1,6 @@
 /** The second step of a start, while the browser is on its way: logs, store, and everything that makes up the program. */
 import { join } from 'node:path'
-import { Storage, useStorageBackend } from '@/base/common/storage'
+import { Storage, setStorageBackend } from '@/base/common/storage'
 import { flushLogs, flushLogsSync, initMainLog } from '@/base/main/logger'
 import { openStoreFile, shareStore } from '@/base/main/store-file'
 import { app } from '@/platform/main/app'
@@ -69,7 +69,7 @@ function logEverything() {
 
 function openStore() {
   const store = openStoreFile(join(appPaths.userData, 'store.json'), { keys: ['userInfo'], ...ownSecrets })
-  useStorageBackend(store)
+  setStorageBackend(store)
   shareStore(store)
   app.beforeEnd(() => store.flush())
   process.on('exit', () => store.flushSync())

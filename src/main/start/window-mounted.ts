@@ -5,8 +5,8 @@ import { DeviceManager } from '@/connection/main/device-manager'
 import { on } from '@/platform/main/channels'
 import { openMainWindow } from '../globals'
 import { ToastManager } from '../notifications/toast-programs'
-import { ApplicationMananger } from '../services/helper-hub'
-import { useMainWindow } from '../services/main-window'
+import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
+import { setMainWindow } from '../services/main-window'
 import { httpServer } from '../services/server/http-server'
 import { WinServicesManager } from '../services/windows-services'
 import { doConnectionRequest } from './connection-request'
@@ -18,7 +18,7 @@ export function onWindowMounted() {
     const window = openMainWindow()
     if (window) {
       __log.info('did-finish-load2')
-      useMainWindow(window)
+      setMainWindow(window)
       devices.setWebContent(window.page)
       ApplicationMananger.getInstance().setWebContent(window.page)
     }

@@ -8,7 +8,7 @@ type CookieReader = (url: string) => Promise<Cookie[]>
 
 let read: CookieReader = () => Promise.reject(new Error('The shell has not started'))
 
-export function useCookieReader(reader: CookieReader) {
+export function setCookieReader(reader: CookieReader) {
   read = reader
 }
 

@@ -24,7 +24,7 @@ type MessageWindow = (options: MessageOptions) => Promise<number>
 let messageWindow: MessageWindow | undefined
 
 /** The shell puts in here how it shows a message. */
-export function useMessageWindow(show: MessageWindow) {
+export function setMessageWindow(show: MessageWindow) {
   messageWindow = show
 }
 

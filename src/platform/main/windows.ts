@@ -138,7 +138,7 @@ export const windowsOpened = new EventEmitter<{ opened: [window: AppWindow] }>()
 
 let maker: WindowMaker | undefined
 
-export function useWindowMaker(other: WindowMaker) {
+export function setWindowMaker(other: WindowMaker) {
   maker = other
 }
 

@@ -1,18 +1,20 @@
 /** The numbers on which the computer and the phone meet: ports, addresses of local services, version limits. */
+import { PORTS } from '@/base/common/ports'
+
 export const ConnectionConstants = {
   /** The phone's connection server. The first USB device is reached at the same local port. */
-  connectionServerPort: 21380,
-  mirrorServcerPort: 21381,
+  connectionServerPort: PORTS.phoneConnection,
+  mirrorServcerPort: PORTS.phoneMirror,
   /** The file-system bridge and the mouse and keyboard relay, on the phone and on this computer. */
-  XDFS_MOBILE_DEVICE_PORT: 5678,
-  RELAY_MOBILE_DEVICE_PORT: 8903,
-  XDFS_PC_PORT: 5679,
-  RELAY_PC_PORT: 8904,
+  XDFS_MOBILE_DEVICE_PORT: PORTS.phoneFileBridge,
+  RELAY_MOBILE_DEVICE_PORT: PORTS.phoneRelay,
+  XDFS_PC_PORT: PORTS.computerFileBridge,
+  RELAY_PC_PORT: PORTS.computerRelay,
 
   /** The local connect service, the local MTP service, and this program's own local server. */
-  DUNMERE_SERVER_URL: 'http://127.0.0.1:9197/',
-  DUNMERE_MTP_URL: 'http://127.0.0.1:19197/',
-  BROLANE_SERVER_URL: 'http://127.0.0.1:19199/',
+  DUNMERE_SERVER_URL: `http://127.0.0.1:${PORTS.connectService}/`,
+  DUNMERE_MTP_URL: `http://127.0.0.1:${PORTS.mtpService}/`,
+  BROLANE_SERVER_URL: `http://127.0.0.1:${PORTS.localServer}/`,
 
   /** Whether an old phone-side app may be asked to upgrade. */
   enbale_upgrade: true,

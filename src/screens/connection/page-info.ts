@@ -1,7 +1,7 @@
 /** `PageCommonInfoMixin`: what a page of the connection dialog is told: its data, and the type of device it is about. */
 import { computed } from 'vue'
-import type { CommonInfo } from '@/connection/connection-modal'
-import { deviceWord } from '@/connection/failure-prompts'
+import type { CommonInfo } from '@/connection/dialog/connection-modal'
+import { deviceWord } from '@/connection/dialog/failure-prompts'
 import { logFrom } from '@/connection/log'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'

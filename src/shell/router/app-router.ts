@@ -6,9 +6,10 @@ import { createRouter, createWebHashHistory, type Router } from 'vue-router'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { isLogin } from '@/base/common/user'
-import { connectionRoutes } from '@/screens/connection/routes'
+import { eventBus } from '@/base/event-bus'
 import { useCommonStore } from '@/state/common-store'
 import { skipWebSite } from '@/state/web-site'
+import { featureRoutes } from '../features'
 import { fallBack } from './fall-back'
 
 const emptyContent = { render: () => null }
@@ -18,7 +19,7 @@ export const appRouter = neverFailing(
     history: createWebHashHistory(),
     routes: [
       { path: '/screenshare', name: 'screenshare', component: emptyContent },
-      ...connectionRoutes,
+      ...featureRoutes,
       {
         path: '/welcome',
         name: 'welcome',
@@ -29,6 +30,7 @@ export const appRouter = neverFailing(
   }),
 )
 routerMiddwareInit(appRouter)
+eventBus.on('go-to-route', (route) => appRouter.push(route))
 
 /** The web build shows its screens only to somebody who is logged in; others are sent to the web site. */
 export function routerMiddwareInit(router: Router) {

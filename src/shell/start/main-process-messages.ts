@@ -52,10 +52,6 @@ function listenAsMainWindow() {
     commonLog('OPEN_LOGIN_DIALOG')
     eventBus.emit(EVENT_BUS_ENUM.EVOKE_LOGIN)
   })
-  on(NOTIFICATION_MESSAGE_ENUM.LAUNCH_MIRROR_SCREEN, async (pendingIntentId) => {
-    const { NotificationManager } = await import('@/connection/notification-manager')
-    NotificationManager.launchMirrorScreen(pendingIntentId)
-  })
   on(APP_MESSAGE_ENUM.POINT_DATABASE_ERROR, buryPointDbErrorHandle)
   if (useSystemStore().sys.isMac) on(SERVER_MESSAGE_ENUM.OPEN_DIALOG, startMacServices)
 }

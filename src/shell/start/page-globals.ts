@@ -2,9 +2,9 @@
 import { addBridgeListener, hybridBridge, hybridBridgeAsync } from '@/base/bridge'
 import { isWeb } from '@/base/common/build'
 import { fakeLogByWeb, type Logger } from '@/base/common/log'
-import { useStorageBackend } from '@/base/common/storage'
+import { setStorageBackend } from '@/base/common/storage'
 import { initRenderLog } from '@/base/page-log'
-import { browserStorageBackend, useLiveStorage } from '@/base/page-storage'
+import { browserStorageBackend, startLiveStorage } from '@/base/page-storage'
 
 declare global {
   /** The page's logger for lines that are written enciphered. */
@@ -15,11 +15,11 @@ declare global {
 export function preparePage() {
   Object.assign(globalThis, { hybridBridge, hybridBridgeAsync, addBridgeListener })
   if (isWeb) {
-    useStorageBackend(browserStorageBackend())
+    setStorageBackend(browserStorageBackend())
     globalThis._log = fakeLogByWeb()
     return
   }
-  useLiveStorage()
+  startLiveStorage()
   const moduleName = globalThis.__metaData?.moduleName === 'welcome' ? 'welcome' : 'render'
   globalThis._log = initRenderLog({ moduleName })
   globalThis._encryptLog = initRenderLog({ moduleName, encrypt: true })

@@ -20,7 +20,6 @@ import { on } from '@/platform/channels'
 import { forgetSpace, listenerMsgCheckSpace } from '@/state/cloud-space'
 import { useCommonStore } from '@/state/common-store'
 import { reUploadLog } from '@/state/log-upload'
-import { getScreenWsDadta, listenScreenOpenDig, updateStroageScreenArg } from '@/state/mirror-settings'
 import { isOnline } from '@/state/online-watch'
 import {
   exportBrolaneReport,
@@ -29,7 +28,7 @@ import {
   setBtnStateReport,
   syncBtnState,
   webStartEnter,
-} from '@/state/shell-reports'
+} from '../frame/shell-reports'
 import { useSystemStore } from '@/state/system-store'
 import { startBatchBuriedPointReport } from './report-queue'
 import { reportEachDay, reportEntry, reportStart } from './usage-reports'
@@ -38,7 +37,6 @@ import { reportEachDay, reportEntry, reportStart } from './usage-reports'
 const COUNT_REPEATS_AFTER_MS = 60_000
 
 export async function startPageWork() {
-  listenScreenOpenDig()
   eventBus.on(EVENT_BUS_ENUM.QUIT_NOTIFY, CommonMsgTips.quitAppTips)
   eventBus.on(EVENT_BUS_ENUM.INIT_USERINFO, initUserInfo)
   eventBus.on(EVENT_BUS_ENUM.LOGIN, loginSuccesReport)
@@ -56,8 +54,6 @@ export async function startPageWork() {
   if (getISMainWindow()) allowTips()
   isOnline()
   reportEntry()
-  updateStroageScreenArg()
-  getScreenWsDadta(useCommonStore().getAppScreenData)
   if (isWeb) return
   reportUse()
   if (!getISMainWindow()) return

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useAnalyticsClient } from '@/analytics/client'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { useCommonStore } from '@/state/common-store'
 import { startBatchBuriedPointReport } from './report-queue'
 
@@ -18,7 +18,7 @@ vi.mock('@/base/bridge', () => ({
 
 beforeEach(() => {
   vi.useFakeTimers()
-  useStorageBackend(memoryBackend({ reportGameSwitch: '1' }))
+  setStorageBackend(memoryBackend({ reportGameSwitch: '1' }))
   calls.length = 0
   queue = [{ _id: 1 }]
 })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import { UPDATE_MESSAGE_ENUM } from '@/base/common/app-channels'
-import { memoryBackend, Storage, useStorageBackend } from '@/base/common/storage'
+import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { UpgradeWay, type UpdateInfo } from '@/base/common/update-offer'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
@@ -27,7 +27,7 @@ let flow: ReturnType<typeof useUpdateFlow>
 
 beforeEach(() => {
   vi.useFakeTimers()
-  useStorageBackend(memoryBackend())
+  setStorageBackend(memoryBackend())
   sent = []
   connectShell({
     post: (text) => sent.push((decode(text) as { channel: string }).channel),

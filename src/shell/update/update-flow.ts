@@ -16,10 +16,10 @@ import { t } from '@/base/texts'
 import { CommonMsgTips } from '@/base/topics'
 import { once, send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
-import { updateReport } from '@/state/shell-reports'
+import { updateReport } from '../frame/shell-reports'
 import { useSystemStore } from '@/state/system-store'
 import { $message } from '@/ui-kit/feedback/message'
-import { useBusEvent, useChannel } from '../frame/listeners'
+import { useBusEvent, useChannel } from '@/base/listeners'
 
 export enum UpdateStep {
   NONE = 0,

@@ -4,7 +4,7 @@ import { connect, type AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { answerCommand } from '@/platform/main/recorded-commands'
-import { useMainWindow } from '../main-window'
+import { setMainWindow } from '../main-window'
 import { openTestWindow, type SentMessage } from '../test-window'
 import { isAllowed } from './callers'
 import { HttpServer } from './http-server'
@@ -32,7 +32,7 @@ beforeEach(() => {
   sent.length = 0
   raised.length = 0
   answers = {}
-  useMainWindow(mainWindow)
+  setMainWindow(mainWindow)
 })
 
 interface Call {
@@ -123,7 +123,7 @@ describe('routes', () => {
   })
 
   test('without the main window nothing is sent, and the caller is told', async () => {
-    useMainWindow(undefined)
+    setMainWindow(undefined)
     expect(await reply('/queryAll', { body: '[]' })).toEqual({ code: '000002', data: 'webContent not found' })
   })
 

@@ -7,8 +7,8 @@ import type { Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { WebSocketServer } from 'ws'
+import { PORTS } from '@/base/common/ports'
 import { commonLog } from '@/base/common/log'
-import { LOCAL_SERVER_PORT } from '../registration'
 import { readBody } from './body'
 import { isAllowed, isFromThisComputer } from './callers'
 import { NOT_FOUND, RES_CODE, type RequestRecord } from './reply'
@@ -40,7 +40,7 @@ export class HttpServer {
   restartCount = 6
 
   constructor(
-    private readonly port = LOCAL_SERVER_PORT,
+    private readonly port = PORTS.localServer,
     private readonly retryMs = PORT_RETRY_MS,
   ) {}
 

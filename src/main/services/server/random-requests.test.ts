@@ -9,8 +9,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { decode, encode } from '@/platform/common/wire'
 import { answerCommand } from '@/platform/main/recorded-commands'
-import { ApplicationMananger } from '../helper-hub'
-import { useMainWindow } from '../main-window'
+import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
+import { setMainWindow } from '../main-window'
 import { openTestWindow } from '../test-window'
 import { HttpServer } from './http-server'
 import { PATHNAME_LIST } from './routes'
@@ -33,7 +33,7 @@ const forget = answerCommand('ping', '')
 
 beforeAll(async () => {
   process.on('uncaughtExceptionMonitor', (error) => failures.push(error))
-  useMainWindow(mainWindow)
+  setMainWindow(mainWindow)
   ApplicationMananger.getInstance().setWebContent(mainWindow.page)
   server.CreateHttpServer()
   await once(server.m_Server!, 'listening')

@@ -1,5 +1,5 @@
 /** The log lines about single requests. Anybody in the network may send these in floods. */
-import { limitedLog } from '../limited-log'
+import { limitedLog } from '@/base/main/limited-log'
 import type { RequestRecord } from './reply'
 
 const MAX_LOGGED_BODY = 2000

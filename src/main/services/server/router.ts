@@ -1,7 +1,7 @@
 /** Finds the handler for each request and each new websocket of the local server. */
 import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
-import { ApplicationMananger } from '../helper-hub'
+import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
 import { parseParams } from './query'
 import { NOT_FOUND, RES_CODE, type Reply, type RequestRecord } from './reply'
 import { asText, logRequest } from './request-log'

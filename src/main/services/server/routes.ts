@@ -12,7 +12,7 @@ import {
   PRE_CONNECT_SUBSCRIBE_EVENT,
   type ConnectionRequest,
 } from '@/protocol/common/page-channels'
-import { KeyboardMouseCoordinationMain } from '../launchers/relay'
+import { KeyboardMouseCoordinationMain } from '@/helper-programs/main/launchers/relay'
 import { raiseMainWindow } from '../main-window'
 import { pushDevices } from './device-lists'
 import { forwardMessage } from './forward-message'

@@ -1,7 +1,7 @@
 /** The main window's page, as the routes of the local server reach it. */
 import type { Args, ToPage } from '@/platform/common/channels'
 import type { PageHandle } from '@/platform/main/channels'
-import { allowance } from '../allowance'
+import { allowance } from '@/base/main/allowance'
 import { mainPage } from '../main-window'
 import { Refusal, RES_CODE } from './reply'
 

@@ -2,7 +2,7 @@
 import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
 import { CommonMsg, type SyncServiceMessage } from '@/base/common/sync-messages'
-import type { BridgeHandlers } from '../../bridge/dispatcher'
+import type { BridgeHandlers } from '@/base/main/bridge'
 import { openMainWindow } from '../../globals'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 

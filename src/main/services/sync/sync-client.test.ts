@@ -5,7 +5,7 @@ import { AES } from '@/base/common/cipher'
 import type { SyncServiceMessage } from '@/base/common/sync-messages'
 import { appPaths } from '@/platform/main/app-paths'
 import { pretend } from '@/platform/main/facts'
-import { useMainWindow } from '../main-window'
+import { setMainWindow } from '../main-window'
 import { openTestWindow } from '../test-window'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 
@@ -22,7 +22,7 @@ const isConnected = () => client.connectStatus === SYNC_CONNECT_STATUS.CONNECT_S
 beforeAll(async () => {
   const log = (line: unknown) => void lines.push(String(line))
   globalThis.__log = { info: log, error: log } satisfies Logger
-  useMainWindow(mainWindow)
+  setMainWindow(mainWindow)
   service = await startSyncService()
   client = new SyncServiceManager(`ws://127.0.0.1:${service.port}`, RECONNECT_MS)
   await vi.waitUntil(isConnected)

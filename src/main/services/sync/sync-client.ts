@@ -4,6 +4,7 @@
  * them. Commands that find the service down wait until it is back.
  */
 import { WebSocket } from 'ws'
+import { PORTS } from '@/base/common/ports'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { AES } from '@/base/common/cipher'
 import { commonLog } from '@/base/common/log'
@@ -47,7 +48,7 @@ const blackListLogs = new Set([
 ])
 
 export class SyncServiceManager {
-  static readonly baseUrl = 'ws://127.0.0.1:9996'
+  static readonly baseUrl = `ws://127.0.0.1:${PORTS.syncService}`
   private static instance?: SyncServiceManager
 
   connectStatus = SYNC_CONNECT_STATUS.CONNECT_READ

@@ -1,9 +1,9 @@
 /** Opens the program's windows in the started browser. */
-import { useCookieReader } from '../cookies'
-import { useMessageWindow } from '../dialogs'
+import { setCookieReader } from '../cookies'
+import { setMessageWindow } from '../dialogs'
 import { displays, type Display } from '../displays'
 import { shown } from '../shown'
-import { OWN_ORIGIN, useWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
+import { OWN_ORIGIN, setWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
 import { firstTarget, type Target } from './first-target'
 import { askInNewBrowser, askInWindow, MESSAGE_SIZE } from './message-window'
@@ -36,7 +36,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     if (isEnded) return
     isEnded = true
     for (const window of windows.values()) window.end()
-    if (code !== 0) useMessageWindow(askInNewBrowser)
+    if (code !== 0) setMessageWindow(askInNewBrowser)
     options.onEnd(code)
   }
 
@@ -120,17 +120,17 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     browser.pipe.forget(sessionId)
   })
 
-  useCookieReader(async (url) => {
+  setCookieReader(async (url) => {
     const { cookies } = await browser.pipe.session([...bySession.keys()][0]).send('Network.getCookies', { urls: [url] })
     return cookies.map(({ name, value }) => ({ name, value }))
   })
   let messages = 0
-  useMessageWindow(async (message) => {
+  setMessageWindow(async (message) => {
     if (!(await findOpener()?.page.answersWithin(OPENER_MS))) return askInNewBrowser(message)
     const { session } = await popUp(`message-${++messages}`, MESSAGE_SIZE)
     return askInWindow(session, message)
   })
-  useWindowMaker({ open: create, all: () => [...windows.values()] })
+  setWindowMaker({ open: create, all: () => [...windows.values()] })
   return {
     engine: async () => (await browser.pipe.browser.send('Browser.getVersion')).product,
   }

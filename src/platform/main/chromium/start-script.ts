@@ -12,12 +12,14 @@ export const ASK_PATH = '/.ask'
 
 /** `known` are the answers that the page needn't ask for, as text. */
 export function startScript(metaData: unknown, known: string): string {
-  return `(${installLink})(${JSON.stringify({ metaData, known, origin: OWN_ORIGIN, post: POST_BINDING, receive: RECEIVE_FUNCTION, askPath: ASK_PATH })})`
+  const portOffset = Number(process.env.TOLVANE_PORT_OFFSET ?? 0)
+  return `(${installLink})(${JSON.stringify({ metaData, known, portOffset, origin: OWN_ORIGIN, post: POST_BINDING, receive: RECEIVE_FUNCTION, askPath: ASK_PATH })})`
 }
 
 export interface StartArguments {
   metaData: unknown
   known: string
+  portOffset: number
   origin: string
   post: string
   receive: string
@@ -39,7 +41,7 @@ export interface WindowReport {
 // This function is sent to the page as text: it may use nothing from outside itself.
 // The page's names are looked up on \`window\`, since this file belongs to the main process.
 /* eslint-disable @typescript-eslint/no-explicit-any */
-function installLink({ metaData, known, origin, post, receive, askPath }: StartArguments) {
+function installLink({ metaData, known, portOffset, origin, post, receive, askPath }: StartArguments) {
   const page = globalThis as any
   if (page.location.origin !== origin || page.top !== page) return
 
@@ -56,6 +58,7 @@ function installLink({ metaData, known, origin, post, receive, askPath }: StartA
     else early.push(text)
   }
   page.__metaData = metaData
+  page.__portOffset = portOffset
   page.__shellLink = {
     known,
     post: toMain,

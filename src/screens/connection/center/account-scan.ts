@@ -1,7 +1,8 @@
 /** Looks for the account's devices anew: when the user asks for it, and after each login. */
 import { ref } from 'vue'
+import { errorText } from '@/base/common/error-text'
 import { ConnectionStore } from '@/connection/connection-store'
-import { errorText, logFrom } from '@/connection/log'
+import { logFrom } from '@/connection/log'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 import { analysisPreConnectDeviceListFailResason } from '@/connection/modes/fail-reasons'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'

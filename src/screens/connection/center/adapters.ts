@@ -1,7 +1,8 @@
 /** Looks at this computer's radios, and switches on what devices are found by. The user isn't troubled with it. */
+import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
-import { OsUtil } from '@/connection/computer'
-import { errorText, logFrom } from '@/connection/log'
+import { OsUtil } from '@/connection/services/computer'
+import { logFrom } from '@/connection/log'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 

@@ -3,7 +3,7 @@
  * route. It is kept for a while: who connects that device in time is offered the way.
  */
 import type { LocationQuery } from 'vue-router'
-import { ConnectBuryingPoint } from '@/connection/attempt-record'
+import { ConnectBuryingPoint } from '@/connection/attempt/attempt-record'
 import { setStorageItem } from '@/connection/page-storage'
 import { PageType } from './presence'
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { HistoryPhoneUtil } from '@/connection/device-history'
+import { HistoryPhoneUtil } from '@/connection/device/device-history'
 import { ConnectionStore } from '@/connection/connection-store'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'

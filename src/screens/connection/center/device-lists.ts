@@ -1,6 +1,6 @@
 /** What the device center lists: the connected devices, those of the same account, and those at a cable. */
 import { computed } from 'vue'
-import { HistoryPhoneUtil } from '@/connection/device-history'
+import { HistoryPhoneUtil } from '@/connection/device/device-history'
 import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'

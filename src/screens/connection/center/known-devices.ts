@@ -1,7 +1,7 @@
 /** The phone and the tablet that the user knows: the connected ones, else those of last time, else none in particular. */
 import { computed, type ComputedRef, type InjectionKey, type Ref } from 'vue'
-import { HistoryPhoneUtil } from '@/connection/device-history'
-import { deviceWord } from '@/connection/failure-prompts'
+import { HistoryPhoneUtil } from '@/connection/device/device-history'
+import { deviceWord } from '@/connection/dialog/failure-prompts'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'

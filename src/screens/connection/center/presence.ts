@@ -1,7 +1,7 @@
 /** While a device center is shown, the connect service looks for far devices, too, and attempts are counted to it. */
 import { watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { ConnectBuryingPoint } from '@/connection/attempt-record'
+import { ConnectBuryingPoint } from '@/connection/attempt/attempt-record'
 import { farawayDeviceUpdateEventStrategy } from '@/connection/modes/faraway-devices'
 import { autoEnableBleAndWifi } from './adapters'
 import { reportShown } from './reports'

@@ -2,12 +2,13 @@
  * Connects devices of the same account as soon as the local connect service reports that it can reach them: at the
  * program's start, and whenever one comes near later on.
  */
+import { errorText } from '@/base/common/error-text'
 import { useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import { isLogin } from '@/base/common/user'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionStore } from '@/connection/connection-store'
-import { errorText, logFrom } from '@/connection/log'
+import { logFrom } from '@/connection/log'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
 import { analysisPreConnectDeviceListFailResason, type PreConnectEntry } from '@/connection/modes/fail-reasons'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'

@@ -1,6 +1,6 @@
 /** The screens of the connection dialog's pages, by the pages' names. Each is fetched when it is first shown. */
 import { defineAsyncComponent, type Component } from 'vue'
-import type { PageName } from '@/connection/modal-pages'
+import type { PageName } from '@/connection/dialog/modal-pages'
 
 const later = (load: Parameters<typeof defineAsyncComponent>[0]): Component => defineAsyncComponent(load)
 

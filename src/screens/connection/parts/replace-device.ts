@@ -1,7 +1,7 @@
 /** Makes room for another device: a connected one goes before the next one comes. */
-import { MobileDeviceManager } from '@/connection/device-registry'
+import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { logFrom } from '@/connection/log'
-import type { MobileDevice } from '@/connection/mobile-device'
+import type { MobileDevice } from '@/connection/device/mobile-device'
 
 /** In ms between two looks at the connected devices. */
 export const REPLACE_TIMES = { leaving: 100 }

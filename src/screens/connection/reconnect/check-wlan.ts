@@ -2,8 +2,9 @@
  * `CheckWlanMixin`: whether devices can be found in the computer's network at all. Where they can't, the user is shown
  * the way that works.
  */
-import { ConnectionModal } from '@/connection/connection-modal'
-import { errorText, logFrom } from '@/connection/log'
+import { errorText } from '@/base/common/error-text'
+import { ConnectionModal } from '@/connection/dialog/connection-modal'
+import { logFrom } from '@/connection/log'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 import { isCompanyNetwork } from '../company-networks'
 

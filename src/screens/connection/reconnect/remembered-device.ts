@@ -3,12 +3,13 @@
  * connection stands. The device card is built on it.
  */
 import { computed } from 'vue'
+import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
 import { t } from '@/base/texts'
-import { ConnectionModal } from '@/connection/connection-modal'
-import { MobileDeviceManager } from '@/connection/device-registry'
-import { deviceWord } from '@/connection/failure-prompts'
-import { errorText, logFrom } from '@/connection/log'
+import { ConnectionModal } from '@/connection/dialog/connection-modal'
+import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { deviceWord } from '@/connection/dialog/failure-prompts'
+import { logFrom } from '@/connection/log'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'

@@ -1,6 +1,6 @@
 /** What was found over WLAN and Bluetooth as one list: a device that both have found is one entry. */
 import { computed } from 'vue'
-import { HistoryPhoneUtil } from '@/connection/device-history'
+import { HistoryPhoneUtil } from '@/connection/device/device-history'
 import type { FoundDevice } from '@/protocol/common/device-record'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'

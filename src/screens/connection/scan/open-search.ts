@@ -2,8 +2,8 @@
  * Opens the search for devices from the start screen. What this computer lacks for it is brought about on a page of its
  * own, which leads back to the search.
  */
-import { ConnectionModal } from '@/connection/connection-modal'
-import { OsUtil } from '@/connection/computer'
+import { ConnectionModal } from '@/connection/dialog/connection-modal'
+import { OsUtil } from '@/connection/services/computer'
 import type { PcAdapterStatus } from '@/connection/modes/adapter-status'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 import { DeviceType } from '@/protocol/common/vocabulary'

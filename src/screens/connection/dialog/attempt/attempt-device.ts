@@ -1,6 +1,6 @@
 /** The device that the pages of a connect attempt are about. */
 import { computed } from 'vue'
-import { deviceWord } from '@/connection/failure-prompts'
+import { deviceWord } from '@/connection/dialog/failure-prompts'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { PageCommonInfoMixin } from '../../page-info'

@@ -1,6 +1,6 @@
 /** Ends the running connect attempt for good: at the connect service, and for the connect procedure. */
-import { ConnectBuryingPoint } from '@/connection/attempt-record'
-import { reportCancel } from '@/connection/attempt-reports'
+import { ConnectBuryingPoint } from '@/connection/attempt/attempt-record'
+import { reportCancel } from '@/connection/attempt/attempt-reports'
 import { ConnectionStore } from '@/connection/connection-store'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'

@@ -1,7 +1,7 @@
 /** What the user can do about a failed connection, in one line. */
 import { isDeskTop } from '@/base/common/build'
 import { t } from '@/base/texts'
-import { OsUtil } from '@/connection/computer'
+import { OsUtil } from '@/connection/services/computer'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 
 interface Failure {

@@ -2,7 +2,7 @@
 /** What a failed attempt tells its user, and how long the same device is tried again. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setLocale } from '@/base/texts'
-import { OsUtil } from '@/connection/computer'
+import { OsUtil } from '@/connection/services/computer'
 import { ConnectionStore } from '@/connection/connection-store'
 import { startGround, type Ground } from '@/connection/modes/test-ground'
 import type { DeviceRecord } from '@/protocol/common/device-record'

@@ -1,7 +1,8 @@
 /** Connects the device of a failed attempt once more, in the way that was tried, until it has failed too often. */
+import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
-import { ConnectionModal, type CommonInfo } from '@/connection/connection-modal'
-import { errorText, logFrom } from '@/connection/log'
+import { ConnectionModal, type CommonInfo } from '@/connection/dialog/connection-modal'
+import { logFrom } from '@/connection/log'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'

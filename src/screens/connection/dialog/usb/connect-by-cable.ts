@@ -1,5 +1,5 @@
 /** Connects the device at the cable. Of several the user chooses one, and without any is asked to plug one in. */
-import { ConnectionModal } from '@/connection/connection-modal'
+import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { useCommonStore } from '@/state/common-store'
 import { connectAttached } from '../../scan/connect-found'
 

@@ -1,0 +1,404 @@
+/**
+ * `WebsocketManager`: the connect procedure, in which every way of connecting ends. It checks the phone, has its device
+ * open the socket, registers it and shows the result. An attempt that was cancelled, or overtaken by the next, stops at
+ * once wherever it is, and leaves nothing behind.
+ */
+import { eventBus } from '@/base/event-bus'
+import { PORTS } from '@/base/common/ports'
+import { errorText } from '@/base/common/error-text'
+import { isWeb } from '@/base/common/build'
+import { Storage } from '@/base/common/storage'
+import { hybridBridgeAsync } from '@/base/bridge'
+import { CONNECT_STEPS, type ConnectStep } from '@/protocol/common/connect-steps'
+import { ConnectionErrorCode, ErrorX, newErrorX } from '@/protocol/common/connection-error'
+import type { AdbDeviceEntry, DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
+import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
+import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
+import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
+import { ConnectBuryingPoint } from './attempt-record'
+import { reportFailure, reportSuccess } from './attempt-reports'
+import { stopNetworkShare } from '../services/connect-service-notices'
+import { ConnectionModal } from '../dialog/connection-modal'
+import { ConnectionErrorCodeFO, ConnectionErrorFO } from './connection-result'
+import { ConnectionStore } from '../connection-store'
+import { isOtherDeviceOverBle, MobileDeviceManager } from '../device/device-registry'
+import { logFrom } from '../log'
+import type { MobileDevice } from '../device/mobile-device'
+import { sendMTPConnectInfo } from '../services/mtp-service'
+import { getStorageItem } from '../page-storage'
+import { checkBaseInfo, checkVersion, isScreenLocked, NEED_UPDATE, type PhoneAddress } from './phone-check'
+
+export interface ConnectDeviceOptions {
+  connectionId: string
+  /** Made for this attempt, with the ready-to-connect record in it. */
+  mobileDevice: MobileDevice
+  token: string
+  mobileDeviceIp: string
+  /** The adb serial of a USB device. */
+  deviceId?: string
+  connectType?: 'pc' | 'web'
+  connectFlag: CONNECT_MODE
+  deviceName?: string
+  quorAccount?: string
+  /** The entry in the list in which the device was found. */
+  modeDeviceData?: AdbDeviceEntry | FoundDevice
+  isPreConnect?: boolean
+  /** The phone asked to be connected. */
+  passive?: boolean
+  passiveExtraData?: { passiveId?: string }
+  port?: number
+  /** Nobody asked for it, so it shows nothing; see `ConnectionModal`. */
+  isSilenceConnect?: boolean
+  /** A USB connection is taken up again over the network, without a record of the attempt. */
+  switchUsbToScan?: boolean
+}
+
+/** In ms. */
+export const CONNECT_TIMES = {
+  /** Before the version is asked for again. */
+  versionPause: 1000,
+}
+const VERSION_TRIES = 3
+
+const PROCESS_ID = 'connect_process_id_'
+const FIRST_MIRROR_PORT = String(PORTS.firstMirror)
+const SECOND_MIRROR_PORT = String(PORTS.secondMirror)
+
+/** One run of the procedure. */
+interface Attempt {
+  options: ConnectDeviceOptions
+  mobileDevice: MobileDevice
+  record: DeviceRecord
+  address: PhoneAddress
+  /** Aborted as soon as the attempt is cancelled or overtaken. */
+  signal: AbortSignal
+  connectProcessId: string
+}
+
+/** What the callers hear, beside the error that the user is told about. */
+class AttemptFailure extends Error {
+  readonly shown: ErrorX
+  readonly result: ConnectionErrorFO
+
+  constructor(shown: ErrorX, code: ConnectionErrorCodeFO, origin?: unknown) {
+    super(shown.message)
+    this.shown = shown
+    this.result = new ConnectionErrorFO(code, origin)
+  }
+}
+
+/** For the steps of an attempt. Its beginning and its end have a tag of their own. */
+const log = logFrom('websocketmanager', 'connect-device')
+const logAttempt = logFrom('websocket-manager', 'connect_device')
+const attempts = ConnectBuryingPoint.getInstance()
+const runningProcessId = () => `${PROCESS_ID}${attempts.getStartTime()}`
+
+export class WebsocketManager {
+  static readonly #instance = new WebsocketManager()
+  static getInstance = () => WebsocketManager.#instance
+
+  // Of the phone that was connected, or set, last.
+  ip = '127.0.0.1'
+  token = ''
+  baseUrl = ''
+  wsUrl = ''
+  phoneVerCode: string | number | null = null
+  connectProcessId = PROCESS_ID
+
+  readonly #times: typeof CONNECT_TIMES
+  /** Ends the attempt that runs without a record of its own. */
+  #switching?: AbortController
+
+  constructor(times = CONNECT_TIMES) {
+    this.#times = times
+  }
+
+  get getBaseUrl(): string {
+    return this.baseUrl
+  }
+
+  /** Points the requests of the settings pages at a connected phone. */
+  setMobileServerIP(ip: string, port: number = ConnectionConstants.connectionServerPort) {
+    this.ip = ip
+    this.baseUrl = `http://${ip}:${port}`
+    this.wsUrl = `ws://${ip}:${port}`
+  }
+
+  init(ip: string, token: string, port?: number) {
+    this.setMobileServerIP(ip, port)
+    this.token = token
+  }
+
+  setPhoneVerCode(code: string | number | null) {
+    this.phoneVerCode = code || null
+  }
+
+  checkVersion(connectionId: string, isAutoConnect?: boolean): Promise<void> {
+    return checkVersion(this, connectionId, isAutoConnect)
+  }
+
+  checkBaseInfo(mobileDevice: MobileDevice): Promise<DeviceRecord> {
+    return checkBaseInfo(this, mobileDevice.device)
+  }
+
+  /** Resolves with the success, or rejects with the way in which the attempt failed. It shows the result itself. */
+  async connect_device2(options: ConnectDeviceOptions): Promise<ConnectionErrorFO> {
+    const attempt = this.#begin(options)
+    try {
+      const versionTries = isWeb ? 0 : await this.#checkPhone(attempt)
+      await openSocket(attempt)
+      return succeed(attempt, versionTries)
+    } catch (error) {
+      throw await fail(attempt, error)
+    } finally {
+      // Whatever went wrong on the way: an attempt that stayed recorded would block every later one.
+      if (attempts.getSignal() === attempt.signal) {
+        ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+        attempts.initData()
+      }
+    }
+  }
+
+  #begin(options: ConnectDeviceOptions): Attempt {
+    const signal = options.switchUsbToScan ? this.#beginSwitch() : recordedSignal(options.connectionId)
+    if (!signal) {
+      logFrom('connect_device')('connect nothingness ')
+      throw new ConnectionErrorFO(ConnectionErrorCodeFO.AlreadyCancelConnect)
+    }
+    if (!options.switchUsbToScan) this.#switching?.abort()
+    const { mobileDevice, mobileDeviceIp, token, port = ConnectionConstants.connectionServerPort } = options
+    this.connectProcessId = runningProcessId()
+    this.init(mobileDeviceIp, token, port)
+    const { deviceName, quorAccount = '', passive = false, passiveExtraData = {}, connectType = 'pc' } = options
+    logAttempt(`deviceName: ${deviceName}, quorAccount: ${quorAccount}, passive: ${passive}, port: ${port} `)
+    logAttempt(`connectType: ${connectType}, passiveExtraData: ${JSON.stringify(passiveExtraData)}`)
+    logAttempt(`baseUrl: ${this.baseUrl}, wsUrl: ${this.wsUrl}`)
+    fillRecord(options, port)
+    ConnectionStore.connectingStype('CONNECTING')
+    ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)
+    Storage.setItem('connectFlag', options.connectFlag)
+    return {
+      options,
+      mobileDevice,
+      record: mobileDevice.device,
+      // The attempt's own: the manager's address may be pointed at another phone meanwhile.
+      address: { baseUrl: this.baseUrl, token, signal },
+      signal,
+      connectProcessId: this.connectProcessId,
+    }
+  }
+
+  #beginSwitch(): AbortSignal {
+    this.#switching = new AbortController()
+    return this.#switching.signal
+  }
+
+  /** Gives the number of tries that the version check took. */
+  async #checkPhone(attempt: Attempt): Promise<number> {
+    probeAddress(attempt)
+    const tries = await this.#checkVersion(attempt)
+    log('checkversion success')
+    try {
+      await checkBaseInfo(attempt.address, attempt.record)
+    } catch (error) {
+      noteStep(attempt, CONNECT_STEPS.GET_BASEINFO, 'FAILED')
+      throw error
+    }
+    noteStep(attempt, CONNECT_STEPS.GET_BASEINFO, 'OK')
+    attempt.signal.throwIfAborted()
+    log('checkBaseInfo success')
+    return tries
+  }
+
+  async #checkVersion(attempt: Attempt): Promise<number> {
+    const { address, options, record, signal } = attempt
+    for (let count = 1; ; count++) {
+      if (count > 1) await pause(this.#times.versionPause, signal)
+      try {
+        await checkVersion(address, options.connectionId, record.autoConnect)
+        signal.throwIfAborted()
+        noteStep(attempt, CONNECT_STEPS.GET_VERSION, 'OK')
+        return count
+      } catch (error) {
+        signal.throwIfAborted()
+        await stopWhenHopeless(attempt, error)
+        if (count === VERSION_TRIES) throw versionFailure(attempt, error)
+        log(`checkVersion failed , count =${count}  continue`)
+      }
+    }
+  }
+}
+
+/** Of the recorded attempt, unless that is already the one after this. */
+function recordedSignal(connectionId: string): AbortSignal | undefined {
+  const recordedId = attempts.getConnectId()
+  return recordedId && recordedId !== connectionId ? undefined : attempts.getSignal()
+}
+
+function fillRecord(options: ConnectDeviceOptions, port: number) {
+  const { mobileDevice, connectFlag, modeDeviceData, isPreConnect = false } = options
+  const usedMirrorPort = MobileDeviceManager.getConnectMobileDevice()?.device.mirrorScreenPort
+  mobileDevice.haveSentCloseFlag = false
+  mobileDevice.isSilenceConnect = options.isSilenceConnect ?? false
+  const record = Object.assign(mobileDevice.device, {
+    connectFlag,
+    adb_serial_id: options.deviceId ?? '',
+    ip: options.mobileDeviceIp,
+    mobileDeviceName: options.deviceName,
+    quorAccount: options.quorAccount ?? '',
+    passive: options.passive ?? false,
+    port,
+    haveSendCloseFalg: false,
+    isPreConnect,
+    mirrorScreenPort: usedMirrorPort?.includes(FIRST_MIRROR_PORT) ? SECOND_MIRROR_PORT : FIRST_MIRROR_PORT,
+    connectState: CONNECT_STATE.CONNECTING,
+  } satisfies DeviceRecord)
+  if (connectFlag === CONNECT_MODE.USB) record.adb = modeDeviceData as AdbDeviceEntry
+  else if (isPreConnect) Object.assign(record, { pre: modeDeviceData, isOpenIdSame: true })
+  else if (connectFlag !== CONNECT_MODE.SCAN) {
+    const entry = modeDeviceData as FoundDevice | undefined
+    record[connectFlag === CONNECT_MODE.BLE ? 'ble' : 'wlan'] = entry
+    record.isOpenIdSame = entry?.isOpenIdSame
+  }
+}
+
+/** Notes for the report whether the phone's address answers. Nothing waits for it. */
+function probeAddress(attempt: Attempt) {
+  const { mobileDeviceIp: ip, port = ConnectionConstants.connectionServerPort } = attempt.options
+  const note = (name: string, step: ConnectStep) => (answer: { res: 'OK' | 'FAILED' }) => {
+    log(`${name} res ${JSON.stringify(answer)}`)
+    noteStep(attempt, step, answer.res)
+  }
+  const notAsked = (error: unknown) => log(`probe: ${errorText(error)}`)
+  hybridBridgeAsync('getPing', { ip }).then(note('ping', CONNECT_STEPS.PING_IP)).catch(notAsked)
+  hybridBridgeAsync('getTtelnetIpPort', { ip, port })
+    .then(note('telnetIpPort', CONNECT_STEPS.TELNET_IP_PORT))
+    .catch(notAsked)
+}
+
+/** A late answer must not end up in the record of the next attempt. */
+function noteStep({ signal }: Attempt, step: ConnectStep, result: 'OK' | 'FAILED') {
+  if (!signal.aborted) attempts.setConnectSteps(step, result)
+}
+
+/** Some answers are the same however often the phone is asked. */
+async function stopWhenHopeless(attempt: Attempt, error: unknown) {
+  if (error === NEED_UPDATE) {
+    noteStep(attempt, CONNECT_STEPS.NEED_UPGRADE, 'OK')
+    const shown = new ErrorX(ConnectionErrorCode.needUpdate, 'check version need update')
+    throw new AttemptFailure(shown, ConnectionErrorCodeFO.NeedUpdate, NEED_UPDATE)
+  }
+  if (!isScreenLocked(error)) return
+  noteStep(attempt, CONNECT_STEPS.PHONE_LOCK, 'OK')
+  await attempt.mobileDevice.quorScreenServer
+    .close(attempt.record.mobileDeviceId ?? '')
+    .catch((failure) => log(`mirroring not closed: ${errorText(failure)}`))
+  const shown = new ErrorX(ConnectionErrorCode.screenLocked, error.msg)
+  throw new AttemptFailure(shown, ConnectionErrorCodeFO.CheckVersionFailed, error)
+}
+
+function versionFailure(attempt: Attempt, error: unknown): AttemptFailure {
+  log(`checkVersion failed , count =${VERSION_TRIES}  throw error`)
+  noteStep(attempt, CONNECT_STEPS.GET_VERSION, 'FAILED')
+  attempt.mobileDevice.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.ON_DISCONNECT)
+  const shown = new ErrorX(ConnectionErrorCode.versionFailed, 'check version failed')
+  return new AttemptFailure(shown, ConnectionErrorCodeFO.CheckVersionFailed, error)
+}
+
+async function openSocket({ mobileDevice, record, signal }: Attempt) {
+  log('start connectToWebSocketServer')
+  // The socket may take minutes to fail; the end of the attempt doesn't wait for it.
+  const cancel = () => mobileDevice.cancelConnect()
+  signal.addEventListener('abort', cancel)
+  try {
+    await mobileDevice.connectToWebSocketServer(record.port)
+    signal.throwIfAborted()
+  } catch (reason) {
+    signal.throwIfAborted()
+    throw new AttemptFailure(
+      newErrorX(ConnectionErrorCode.ws10380Failed, reason),
+      ConnectionErrorCodeFO.ConnectToWSError,
+      reason,
+    )
+  } finally {
+    signal.removeEventListener('abort', cancel)
+  }
+}
+
+/** Everything here happens at once, so that no other attempt can come between. */
+function succeed({ options, mobileDevice, record }: Attempt, versionTries: number): ConnectionErrorFO {
+  log('sconnectToWebSocketServer success')
+  record.lastSuccessTime = Date.now()
+  void sendMTPConnectInfo('connectSuccess', record.adb_serial_id, record.connectFlag)
+  ConnectionStore.connect_state(CONNECT_STATE.SUCCESS)
+  record.connectState = CONNECT_STATE.SUCCESS
+  MobileDeviceManager.addMobileDevice(mobileDevice)
+  void ConnectionModal.show_phone_connect_success({ deviceType: record.deviceType }, record, options.isSilenceConnect)
+  if (record.connectFlag === CONNECT_MODE.SCAN) Storage.setItem('qrcodeAlreadyConnected', true)
+  if (record.autoConnect && options.isSilenceConnect) returnToNote(record)
+  reportSuccess(record, versionTries)
+  return new ConnectionErrorFO(ConnectionErrorCodeFO.Success)
+}
+
+/** The user left a note to connect this very device, which has now come back by itself. */
+function returnToNote(record: DeviceRecord) {
+  const left = getStorageItem<{ mobileDeviceId?: string; backRouter?: string }>(sessionStorage, 'backNoteInfo')
+  if (left && left.backRouter && left.mobileDeviceId === record.mobileDeviceId)
+    eventBus.emit('go-to-route', left.backRouter)
+}
+
+/** Leaves nothing of the attempt behind, tells the user unless nobody waits for it any more, and gives the result. */
+async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO> {
+  const { options, mobileDevice, record, signal, connectProcessId } = attempt
+  logAttempt(` ${errorText(error)}`)
+  const shown = error instanceof AttemptFailure ? error.shown : error
+  const result =
+    error instanceof AttemptFailure ? error.result : new ConnectionErrorFO(ConnectionErrorCodeFO.UnkonwError)
+  if (result.code === ConnectionErrorCodeFO.UnkonwError) result.message = errorText(error)
+
+  const isOver = signal.aborted
+  mobileDevice.abandon()
+  if (isOver) {
+    if (attempts.getSignal()) {
+      logAttempt(`connectProcessIdTemp: ${connectProcessId}, connectProcessId: ${runningProcessId()} `)
+    } else {
+      log('already cancel connect')
+      // Whoever ends an attempt says what is shown. Were nothing said, no other attempt could ever start.
+      if (ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) {
+        ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
+      }
+    }
+    return error instanceof AttemptFailure ? result : new ConnectionErrorFO(ConnectionErrorCodeFO.AlreadyCancelConnect)
+  }
+  ConnectionStore.connect_state(CONNECT_STATE.FAILED)
+  record.connectState = CONNECT_STATE.FAILED
+  const ready = ConnectionStore.get_phoneReadytoConnect()
+  void ConnectionModal.show_phone_conncect_failed(
+    { deviceType: ready?.deviceType },
+    ready,
+    shown,
+    options.isSilenceConnect,
+  )
+  reportFailure(record, ready)
+  const isOutdated = shown instanceof ErrorX && shown.code === ConnectionErrorCode.needUpdate
+  if (!isWeb && record.connectFlag === CONNECT_MODE.BLE && !isOutdated && !isOtherDeviceOverBle(record.deviceType)) {
+    logAttempt('stopNetworkShare start')
+    void stopNetworkShare(record.ble?.id ? [record.ble.id] : [])
+  }
+  return result
+}
+
+/** Ends early, and fails, when the attempt is over. */
+function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const stop = () => {
+      clearTimeout(timer)
+      reject(signal.reason)
+    }
+    const timer = setTimeout(() => {
+      signal.removeEventListener('abort', stop)
+      resolve()
+    }, ms)
+    signal.addEventListener('abort', stop, { once: true })
+  })
+}

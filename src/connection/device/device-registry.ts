@@ -1,0 +1,132 @@
+/**
+ * `MobileDeviceManager`: the one registry of connected phones and tablets, and the only place that holds their live
+ * objects. Screens see copies of their records in the store.
+ */
+import { Storage } from '@/base/common/storage'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
+import { setConnectedDevices } from '@/state/connected-devices'
+import { ConnectionStore } from '../connection-store'
+import { HistoryPhoneUtil } from './device-history'
+import { findDeviceSetting, setStorageInfo } from './device-settings'
+import { logFrom } from '../log'
+import type { MobileDevice } from './mobile-device'
+
+interface Query {
+  deviceType?: string
+  /** The phone's own id, or the one that helper programs know it by. */
+  mobileDeviceId?: string
+}
+
+/** In the order in which they were connected. */
+let connected: MobileDevice[] = []
+
+const ofType = (type?: string) => connected.filter(({ device }) => device.deviceType === type)
+const phonesFirst = () => [...ofType(DeviceType.PHONE), ...ofType(DeviceType.PAD)]
+
+export const MobileDeviceManager = {
+  addMobileDevice(added: MobileDevice) {
+    const record = added.device
+    log('addMobileDevice', `device type: ${record.deviceType}`)
+    if (record.deviceType !== DeviceType.PAD) record.deviceType = DeviceType.PHONE
+    const first = connected[0]?.device
+    // The same phone may still be there: its last connection ends while the new one begins.
+    const isOther = first && first.mobileDeviceId !== record.mobileDeviceId
+    if (isOther && first.mobileDeviceName === record.mobileDeviceName) record.mobileDeviceName += '(1)'
+    connected = [...connected, added]
+    ConnectionStore.setCurrentShowDevice(record.deviceType, record)
+    HistoryPhoneUtil.setLastConnectDevice(record)
+    showConnected()
+    MobileDeviceManager.handleUpdateFilter(added)
+  },
+
+  /** Removes every connection of the device with this id. */
+  deleteMobileDeviceById(mobileDeviceId: string, deviceType?: string, record?: DeviceRecord) {
+    log('deleteMobileDeviceById', `mobileDeviceId: ${mobileDeviceId}, deviceType: ${deviceType}`)
+    const isMeant = ({ device }: MobileDevice) =>
+      (device.mobileDeviceId ?? '') === mobileDeviceId && (!isListed(deviceType) || device.deviceType === deviceType)
+    remove(isMeant, deviceType, record)
+  },
+
+  /** Removes one connection, and leaves a newer one of the same device alone. */
+  removeMobileDevice(ended: MobileDevice) {
+    log('removeMobileDevice', `connectionId: ${ended.connectionId}`)
+    remove((device) => device === ended, ended.device.deviceType, ended.device)
+  },
+
+  /** The first phone, else the first pad. */
+  getConnectMobileDevice: (): MobileDevice | undefined => phonesFirst()[0],
+
+  getMobileDevice({ deviceType, mobileDeviceId }: Query = {}): MobileDevice | undefined {
+    const devices = deviceType ? ofType(deviceType) : phonesFirst()
+    if (!mobileDeviceId) return devices[0]
+    return devices.find(
+      ({ device }) => device.mobileDeviceId === mobileDeviceId || device.appMobileDeviceId === mobileDeviceId,
+    )
+  },
+
+  getMobileDeviceById: (mobileDeviceId = ''): MobileDevice | undefined =>
+    connected.find(({ device }) => device.mobileDeviceId === mobileDeviceId),
+
+  /** Phones first. */
+  getAllDevices: (): MobileDevice[] => phonesFirst(),
+
+  /** In the order in which they were connected. */
+  getConnectDeviceList: (): readonly MobileDevice[] => connected,
+
+  /** Gives a device that connects for the first time its image filters. */
+  handleUpdateFilter({ device: { device_id } }: MobileDevice) {
+    const keys = ['commonFiltersStorage', 'customFiltersStorage']
+    if (keys.some((key) => findDeviceSetting(device_id, key) !== undefined)) return
+    const isCommonOn = Boolean(Storage.getItem('commonFilters'))
+    const isCustomOn = Boolean(Storage.getItem('customFilters'))
+    const isNoneOn = !isCommonOn && !isCustomOn
+    setStorageInfo(device_id, 'commonFiltersStorage', isCommonOn || isNoneOn)
+    setStorageInfo(device_id, 'customFiltersStorage', isCustomOn)
+    if (isNoneOn) setStorageInfo(device_id, 'activeCommonFilterStorage', CLASSIC_FILTER)
+  },
+}
+
+const CLASSIC_FILTER = { label: '经典', value: '4', name: 'classics-movie' }
+
+/** Phones and pads found over Bluetooth may share one network of this computer's. */
+export function isOtherDeviceOverBle(deviceType: string | undefined): boolean {
+  const otherType = deviceType === DeviceType.PHONE ? DeviceType.PAD : DeviceType.PHONE
+  return MobileDeviceManager.getMobileDevice({ deviceType: otherType })?.device.connectFlag === CONNECT_MODE.BLE
+}
+
+/** Sends an event to the program that mirrors the device, if the device is connected. */
+export function sendMsgToScreenServer(deviceId: string, event: string, data: unknown) {
+  const mobileDevice = connected.find(({ device }) => device.device_id === deviceId)
+  mobileDevice?.quorScreenServer.sendMsg(event, data)
+}
+
+const isListed = (type: string | undefined) => type === DeviceType.PHONE || type === DeviceType.PAD
+
+function remove(isMeant: (device: MobileDevice) => boolean, deviceType?: string, record?: DeviceRecord) {
+  connected = connected.filter((device) => !isMeant(device))
+  for (const type of isListed(deviceType) ? [deviceType] : [DeviceType.PHONE, DeviceType.PAD]) {
+    ConnectionStore.setCurrentShowDevice(type, ofType(type)[0]?.device ?? null)
+  }
+  showConnected()
+  if (record?.connectFlag === CONNECT_MODE.USB && record.adb_serial_id) forgetUsbDevice(record.adb_serial_id)
+  log(
+    'deleteMobileDeviceById',
+    `phoneListLen: ${ofType(DeviceType.PHONE).length}, padListLen: ${ofType(DeviceType.PAD).length}`,
+  )
+}
+
+function forgetUsbDevice(serial: string) {
+  const waiting = ConnectionStore.getUsbPreConnectDevicesList()
+  ConnectionStore.setUsbPreConnectDevicesList(waiting.filter(({ id }) => !id.includes(serial)))
+}
+
+function showConnected() {
+  ConnectionStore.setCurrentShowDeviceList(connected.map(({ connectionId, device }) => ({ connectionId, device })))
+}
+
+function log(operation: string, message: string) {
+  logFrom('MobileDeviceManager', operation)(message)
+}
+
+setConnectedDevices(MobileDeviceManager)

@@ -1,0 +1,89 @@
+/** What belongs to the opening of a device's socket, to each frame on it, and to its end. */
+import { errorText } from '@/base/common/error-text'
+import { sendGameTask } from '@/analytics/game-task'
+import { GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
+import { Storage } from '@/base/common/storage'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
+import { getConnectStateFn } from '@/state/phone-settings'
+import { startOrStopPingIp } from '../services/connect-service-notices'
+import { ConnectionStore } from '../connection-store'
+import { websocketMessageDispatch } from '../frames/dispatch'
+import { logFrom } from '../log'
+import type { MobileDevice } from './mobile-device'
+import { sendMTPConnectInfo } from '../services/mtp-service'
+import { requestPhone } from '../phone-actions/request-phone'
+import { surroundings } from '../surroundings'
+
+export class WebsocketMessageHandler {
+  readonly mobileDevice: MobileDevice
+  /** There once the socket is open. */
+  websocketMessageDispatch?: websocketMessageDispatch
+
+  constructor(mobileDevice: MobileDevice) {
+    this.mobileDevice = mobileDevice
+  }
+
+  onopenHandler() {
+    const { device } = this.mobileDevice
+    this.websocketMessageDispatch = new websocketMessageDispatch(this)
+    if (device.deviceType !== DeviceType.PAD) getConnectStateFn(this.mobileDevice)
+    if (device.connectFlag !== CONNECT_MODE.USB && device.ip) void startOrStopPingIp(device.ip, 'startPingCmd')
+  }
+
+  onerrorHandler() {}
+
+  /** What a phone sends must not end its connection, whatever it is. */
+  onmessageHandler(text: string) {
+    try {
+      this.websocketMessageDispatch?.dispacthMessage(text)
+    } catch (error) {
+      logFrom('WebsocketMessageHandler', 'onmessageHandler')(`${errorText(error)} ${text}`)
+    }
+  }
+
+  oncloseHandler() {
+    const { mobileDevice } = this
+    const { device } = mobileDevice
+    // Ended without a request, the phone is connected over the network again: its mirrored picture stays.
+    const isTakenUpAgain = device.connectFlag === CONNECT_MODE.USB && device.scanDeviceInfo && !device.haveSendCloseFalg
+    if (!device.inSwitchingScanToUsb && !isTakenUpAgain) {
+      mobileDevice.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.ON_DISCONNECT)
+    }
+    void sendMTPConnectInfo('disconnect', device.device_id, device.connectFlag)
+    this.#report()
+    this.#tellHelpers()
+    if (isTakenUpAgain && !device.inSwitchingScanToUsb) ConnectionStore.adb_devices_list([])
+    else if (!device.inSwitchingScanToUsb) mobileDevice.disconnectPrompt()
+    eventBus.emit(EVENT_BUS_ENUM.DEVICE_DISCONNECT, device)
+    if (device.connectFlag !== CONNECT_MODE.USB && device.ip) void startOrStopPingIp(device.ip, 'stopPingCmd')
+    requestPhone.clearDeviceActionQueue(device.deviceType ?? DeviceType.PHONE, device.mobileDeviceId)
+  }
+
+  #tellHelpers() {
+    const gone = { mobileDeviceId: this.mobileDevice.device.appMobileDeviceId ?? '' }
+    surroundings.mobileDeviceDisconnected(this.mobileDevice, gone)
+    for (const channel of [this.mobileDevice.xdfsApplicationClient, this.mobileDevice.xdfsApplicationServer]) {
+      channel?.sendMsg(APP_PROCESS_EVENT_NAME.ON_MOBILE_DEVICE_DISCONNECTED, gone)
+    }
+  }
+
+  #report() {
+    const { device, connectionId } = this.mobileDevice
+    sendGameTask({
+      eventId: GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT.PC_DISCONNECT,
+      params: {
+        reason: device.haveSendCloseFalg ? 'Manual disconnect' : 'Abnormal disconnection',
+        disconnect_time: Date.now(),
+        uuid: device.vaid,
+        id: connectionId,
+      },
+    })
+    const liveBroadcastSoftwares = Storage.getItem<string>('liveBroadcastSoftwares')
+    sendGameTask({
+      eventId: GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT.LIVE_BROAD_CAST_SOFTWARES,
+      params: { liveBroadcastSoftwares },
+    })
+  }
+}

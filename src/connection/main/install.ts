@@ -1,0 +1,6 @@
+/** Joins the connection stack to the main process. */
+import { answerConnectionQuestions } from './answer-pages'
+
+export default function install() {
+  answerConnectionQuestions()
+}

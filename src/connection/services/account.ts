@@ -1,0 +1,20 @@
+/** The signed-in account as phones are told of it. */
+import { ConnectionStore } from '../connection-store'
+
+export const getLoginAccountOpenId = () => ConnectionStore.getUserInfo()?.openId || ''
+export const isLoginedQuorAccount = () => getLoginAccountOpenId() !== ''
+
+/** The account's contact text. Phones know a long one without its 8th character and without what follows the 11th. */
+export function getLoginAccount(): string {
+  const contact = ConnectionStore.getUserInfo()?.phone || ''
+  return contact.length < 11 ? contact : contact.slice(0, 7) + contact.slice(8, 11)
+}
+
+/** What a phone's `/base-info` route is told about the account. */
+export function accountFacts() {
+  return {
+    isLogin: isLoginedQuorAccount(),
+    openid: getLoginAccountOpenId(),
+    pcLoginAccount: ConnectionStore.getUserInfo()?.phone || '',
+  }
+}

@@ -1,0 +1,12 @@
+/**
+ * The features of the main process. A new one is a folder with a `main/install.ts`, and a line in this list. They are
+ * installed while the browser starts, so each only registers its handlers and loads its real code on first use.
+ */
+import installConnection from '@/connection/main/install'
+import installHelperPrograms from '@/helper-programs/main/install'
+
+const features = [installHelperPrograms, installConnection]
+
+export function installFeatures() {
+  for (const install of features) install()
+}

@@ -1,0 +1,21 @@
+/** The features of the main window's page. A new one is a folder with an `install.ts`, and a line in this list. */
+import { commonLog } from '@/base/common/log'
+import { errorText } from '@/base/common/error-text'
+import type { Feature } from '@/base/feature'
+import connection from '@/connection/install'
+import mirror from '@/mirror/install'
+import connectionScreens from '@/screens/connection/install'
+import sync from '@/sync/install'
+
+const features: Feature[] = [sync, connection, mirror, connectionScreens]
+
+export const featureRoutes = features.flatMap(({ routes = [] }) => routes)
+export const featureDialogs = features.flatMap(({ dialogs = [] }) => dialogs)
+
+/** Runs one step of all features side by side. A feature that fails is logged and doesn't hold up the others. */
+export async function runFeatures(step: 'prepare' | 'start') {
+  const results = await Promise.allSettled(features.map(async (feature) => feature[step]?.()))
+  for (const result of results) {
+    if (result.status === 'rejected') commonLog(`A feature failed to ${step}: ${errorText(result.reason)}`, 'error')
+  }
+}
