@@ -11,6 +11,7 @@ import { logFrom } from '@/connection/log'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { openSettingsPage } from '@/connection/dialog/settings-page'
 import { surroundings } from '@/connection/surroundings'
+import { defaultCommonFilter, defaultCustomFilterList } from './filters'
 
 /** The phone's grant opens the mirroring program again this long after it has closed. */
 const RESTART_MS = 800
@@ -103,23 +104,18 @@ function requestImageFilter({ deviceId }: Payload) {
   if (isCustomOn) {
     answer.type = 'customFilters'
     answer.customFilters =
-      findDeviceSetting(deviceId, 'customFilterListStorage') ?? Storage.getItem('customFilterList') ?? customFilters()
+      findDeviceSetting(deviceId, 'customFilterListStorage') ??
+      Storage.getItem('customFilterList') ??
+      defaultCustomFilterList()
   } else if (isPresetOn) {
     answer.type = 'commonFilters'
     answer.commonFilters =
-      findDeviceSetting(deviceId, 'activeCommonFilterStorage') ?? Storage.getItem('activeCommonFilter') ?? firstPreset()
+      findDeviceSetting(deviceId, 'activeCommonFilterStorage') ??
+      Storage.getItem('activeCommonFilter') ??
+      defaultCommonFilter()
   }
   sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.ON_UPDATA_FILTERS_INFO, answer)
 }
-
-const firstPreset = () => ({ label: t('config.filter-classics-movie'), value: '4', name: 'classics-movie' })
-
-const customFilters = () =>
-  (['hue', 'saturation', 'contrast', 'brightness'] as const).map((title) => ({
-    label: t(`config.filter-${title}`),
-    value: 0,
-    title,
-  }))
 
 function audioSettingScreen({ deviceId, value }: Payload & { value?: unknown }) {
   setStorageInfo(deviceId, 'no_audioStorage', `no_audio:${value}`)

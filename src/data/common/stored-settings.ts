@@ -6,13 +6,13 @@
 /** One value for each phone or tablet. */
 type PerDevice<T> = { deviceId: string; value: T }[]
 
-interface FilterChoice {
+export interface FilterChoice {
   label: string
   value: string
   name: string
 }
 
-interface FilterValue {
+export interface FilterValue {
   label: string
   value: number
   title: 'hue' | 'saturation' | 'contrast' | 'brightness'
@@ -92,5 +92,3 @@ interface StoredSettings {
 declare module '@/base/common/storage' {
   interface StoredValues extends StoredSettings {}
 }
-
-export {}
