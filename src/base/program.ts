@@ -1,5 +1,6 @@
 /** The system that the page's program runs on, and its folders. The main process is asked once, on first use. */
 import { lookUp } from '@/platform/channels'
+import { plainFileName } from './common/file-name'
 import type { ProgramFacts } from './common/program-facts'
 
 /** Of the web build, which knows no folders. */
@@ -17,3 +18,6 @@ export const getPlatformSlash = () => programFacts().pathSeparator
 export function fixPCFilePath(path: string): string {
   return getPlatformSlash() === '\\' && path ? path.replaceAll('\\', '/') : path
 }
+
+/** The last part of a name from outside, as a file of this system can bear it. */
+export const safeFileName = (given: string) => plainFileName(given, programFacts().platform === 'win32')

@@ -1,25 +1,7 @@
 /** Files that are there only when they are complete, and names from outside that are safe to give to one. */
-import { extname } from 'node:path'
 import { isWindows } from '@/platform/main/facts'
+import { plainFileName } from '../common/file-name'
 
 export { completeFile } from '@/platform/main/temporary-paths'
 
-/** In bytes; the same on all systems' file systems. */
-const LONGEST_NAME = 255
-const DEVICES = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
-
-/** The last part of a name from outside, as a file of this system can bear it. */
-export function safeFileName(given: string): string {
-  let name = given.split(/[\\/]/).at(-1)!.replaceAll('\0', '')
-  if (isWindows()) {
-    // eslint-disable-next-line no-control-regex
-    name = name.replace(/[<>:"|?*\x01-\x1F]/g, '_').replace(/[. ]+$/, '')
-    if (DEVICES.test(name)) name = `_${name}`
-  }
-  if (!name || name === '.' || name === '..') return 'file'
-  const ending = extname(name).slice(0, 32)
-  // No character takes more than two of the text's units.
-  const stem = [...name.slice(0, name.length - ending.length).slice(0, 2 * LONGEST_NAME)]
-  while (Buffer.byteLength(stem.join('') + ending) > LONGEST_NAME) stem.pop()
-  return stem.join('') + ending
-}
+export const safeFileName = (given: string) => plainFileName(given, isWindows())
