@@ -12,6 +12,7 @@ import type { UpdateOffer } from './common/update-offer'
 export enum EVENT_BUS_ENUM {
   SWITCH_PAGE = 'switchPage',
   VDIALOG = 'Vdialog',
+  CLOSE_SETUP_DIALOG = 'close-setup-dialog',
   SWITCH_TAG = 'switch-tag',
   SHOW_GUIDE_BUBBLE = 'show-guide-bubble',
   OPEN_UPDATE_SPACE_DIALOG = 'open-update-space-dialog',
@@ -97,6 +98,8 @@ export interface SettingsPageLink {
   pcNumber?: number
   /** Whether the page scrolls to the part that is meant. */
   isScroll?: boolean
+  /** The menu is told, as if its row were clicked. */
+  active?: boolean
 }
 
 /** Every event that can be raised, with what it carries. */
@@ -104,6 +107,10 @@ export interface BusEvents {
   /** Code below the screens asks the main window's router to show a route. */
   'go-to-route': (route: string) => void
   [EVENT_BUS_ENUM.VDIALOG]: (isCloseShown: boolean) => void
+  [EVENT_BUS_ENUM.CLOSE_SETUP_DIALOG]: () => void
+  /** A settings page shows one of its sub-pages. */
+  [EVENT_BUS_ENUM.SWITCH_PAGE]: (route: Partial<SettingsPageLink>) => void
+  [EVENT_BUS_ENUM.SET_MENU_CHANGE]: (row: SettingsPageLink & { children?: unknown[] }) => void
   [EVENT_BUS_ENUM.SHOW_GUIDE_BUBBLE]: () => void
   [EVENT_BUS_ENUM.OPEN_UPDATE_SPACE_DIALOG]: () => void
   /** The settings show the update that the last check found. False when nobody clicked for it. */

@@ -29,12 +29,21 @@ export const menuList: readonly SettingsMenuRow[] = [
 ]
 
 export interface SettingsRoute {
-  name: TextKey
+  /** The key of a text, or the label itself. */
+  name: string
+  /** Unique in the whole tree. */
   key: string
   children?: SettingsRoute[]
+  /** Runs when the breadcrumb's label is clicked, in place of going there. */
+  click?: () => void
+  /** Closing the dialog on this sub-page goes back to the page's top. */
+  isLeftOnClose?: boolean
 }
 
-/** Where each page lies, for the dialog's breadcrumb. */
+/**
+ * Where each page lies, for the dialog's breadcrumb. A sub-page can only be shown when it has a node here. A top node
+ * without a menu row gets a line on the test page.
+ */
 export const routeSetting: readonly SettingsRoute[] = [
   { name: 'config.audio-settings', key: 'audioSetting' },
   { name: 'config.record-settings', key: 'screenRecord' },

@@ -9,8 +9,6 @@ interface HostedDialogs {
   login?: Component
   /** `AccountDialog`: gets the local picture's path as `smallAvatar`. */
   account?: Component
-  /** `setup-dialog`: gets `visible`, and emits "close" and "force-open-setup". */
-  settings?: Component
 }
 
 export const hostedDialogs = shallowReactive<HostedDialogs>({})

@@ -1,0 +1,14 @@
+/**
+ * `settingPages`: the pages of the settings dialog, each loaded when it is first chosen. A page with sub-pages declares
+ * the prop `currentRoute`, and has their nodes in `routeSetting`.
+ */
+import { defineAsyncComponent, type Component } from 'vue'
+
+const page = (load: () => Promise<{ default: Component }>) => defineAsyncComponent(load)
+
+export const settingPages: Record<string, Component | undefined> = {
+  Renew: page(() => import('./version/Renew.vue')),
+}
+
+/** A page's name is its key, or its key with a capital first letter. */
+export const findPage = (key: string) => settingPages[key] ?? settingPages[key.charAt(0).toUpperCase() + key.slice(1)]
