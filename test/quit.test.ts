@@ -24,9 +24,11 @@ test('the tray quits a program that has nothing to finish', async () => {
   expect(program.log()).toContain('[app lifecycle] will-quit')
 })
 
-test('closing the main window ends the program', async () => {
+test("the system's close button asks as the page's does, and the answer ends the program", async () => {
   program = await Program.start()
   await program.page.close({ runBeforeUnload: true })
+  await program.page.locator('::-p-text(Close app)').click()
+  await program.page.locator('button::-p-text(OK)').click()
   expect(await program.exited).toBe(0)
   expect(program.log()).toContain('[window close] closewindow complete')
 })

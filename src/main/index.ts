@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { appPaths, installedIn } from '@/platform/main/app-paths'
 import { startBrowser } from '@/platform/main/chromium/browser-process'
 import { prepareDataFolder } from '@/platform/main/data-folder'
+import { hasDisplay } from '@/platform/main/facts'
 import { becomeFirstInstance } from '@/platform/main/single-instance'
 import loadingPage from '../../static/html/load.html?raw'
 import { readSwitches } from './start/command-line'
@@ -34,7 +35,8 @@ async function main() {
 
 function startBrowserEarly() {
   return startBrowser({
-    ...CONTENT_SIZE,
+    // The window is white and has an address for its title at first. It gets its size when it has a page to show.
+    ...(hasDisplay() ? { width: 1, height: 1 } : CONTENT_SIZE),
     profileFolder: join(appPaths.userData, 'browser'),
     firstPage: `data:text/html;charset=utf-8,${encodeURIComponent(loadingPage)}`,
     switches: args.filter((arg) => arg.startsWith('--remote-debugging-port=')),

@@ -9,7 +9,7 @@ import { Storage } from '@/base/common/storage'
 import { app } from '@/platform/main/app'
 import { on } from '@/platform/main/channels'
 import { isMac, isWindows } from '@/platform/main/facts'
-import { shown } from '@/platform/main/shown'
+import { removeTray } from '@/platform/main/tray'
 import { windowsOpened, type AppWindow, type WindowPage } from '@/platform/main/windows'
 import { openMainWindow } from './globals'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
@@ -90,7 +90,7 @@ async function activate() {
 function quitClearTask() {
   if (isWindows()) {
     Storage.setItem('openTime', { openTime: '' })
-    shown.tray = undefined
+    removeTray()
   }
   const programsEnded = ApplicationMananger.getInstance().killProcess()
   // A relay that the connect service runs is ended by a request, which must still get out.

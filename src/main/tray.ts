@@ -1,4 +1,5 @@
 /** The tray icon: a way back to the main window and a way to quit, in the program's language. */
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { DEFAULT_LANGUAGE } from '@/base/common/languages'
@@ -6,8 +7,7 @@ import { Storage } from '@/base/common/storage'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
 import { on } from '@/platform/main/channels'
-import { isMac } from '@/platform/main/facts'
-import { shown } from '@/platform/main/shown'
+import { setTray } from '@/platform/main/tray'
 import { openMainWindow } from './globals'
 
 interface TrayTexts {
@@ -28,17 +28,28 @@ export const TRAY_TRANSLATE_FIELD_MAP: Record<string, TrayTexts> = {
   ar_EG: { quit_app: 'إغلاق التطبيق', app_name: 'Tolvane', open_main_win: 'فتح النافذة الرئيسية' },
 }
 
+const MAC_ICON = 'macIconTemplate@2x.png'
+
 export function initTray() {
-  const icon = isMac() ? join(appPaths.resources, 'macIconTemplate@2x.png') : join(appPaths.exeDir, 'logo.ico')
+  const icon = iconFile()
   __log.info(`iconpath:${icon}`)
   showTray(icon, Storage.getItem<string>('currentLanguage') ?? DEFAULT_LANGUAGE)
   on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, { lang }) => showTray(icon, lang))
 }
 
+/** By the real system: each tray reads only its own kind of picture. */
+function iconFile(): string {
+  if (process.platform === 'win32') return join(appPaths.exeDir, 'logo.ico')
+  if (process.platform !== 'darwin') return join(appPaths.exeDir, 'snoretoast.png')
+  // A build that isn't packaged has no resources folder.
+  const packaged = join(appPaths.resources, MAC_ICON)
+  return existsSync(packaged) ? packaged : join(appPaths.exeDir, MAC_ICON)
+}
+
 function showTray(icon: string, language: string) {
   const { quit_app, app_name, open_main_win } =
     TRAY_TRANSLATE_FIELD_MAP[language] ?? TRAY_TRANSLATE_FIELD_MAP[DEFAULT_LANGUAGE]!
-  shown.tray = {
+  void setTray({
     icon,
     tooltip: app_name,
     menu: [
@@ -57,7 +68,7 @@ function showTray(icon: string, language: string) {
       showWindows()
       openMainWindow()?.page.send(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT)
     },
-  }
+  })
 }
 
 function showWindows() {

@@ -46,7 +46,7 @@ export { onSecondStart } from './second-start'
 
 /** Links that begin with it bring the program up. */
 const OWN_SCHEME = 'myapp'
-const TRAY_AFTER_MS = 200
+const SMALL_WINDOWS_AFTER_MS = 200
 const LATER_MS = 300
 const LIVE_SOFTWARE_POLL_MS = 60_000
 /** How long the program's end waits for a write that another program's lock holds up. */
@@ -117,10 +117,9 @@ export async function onReady() {
   displays.on('changed', displayMetricsChanged)
   const opened = createWindow()
   shown.menu = getMenuTemplate()
-  setTimeout(() => {
-    initTray()
-    createDisconnectPromptWindow()
-  }, TRAY_AFTER_MS)
+  // The tray's program would slow the first screen down.
+  globalThis.__mainWindow?.page.once('loaded', () => setTimeout(initTray, SMALL_WINDOWS_AFTER_MS))
+  setTimeout(createDisconnectPromptWindow, SMALL_WINDOWS_AFTER_MS)
   if (isMac()) {
     Storage.setItem('closeAfterUpdate', { closeAfterUpdate: 0 })
     Storage.setItem('updateDir', { updateDir: '' })

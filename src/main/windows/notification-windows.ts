@@ -1,5 +1,5 @@
 /**
- * Four small windows near the corner of the screen that show a prompt without bringing the main window up. Pages ask
+ * Small windows near the corner of the screen that show a prompt without bringing the main window up. Pages ask
  * for them by channel, and the main window's page fills them through a relay.
  */
 import { APP_MESSAGE_ENUM, NOTIFICATION_MESSAGE_ENUM as N, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
@@ -8,11 +8,19 @@ import { on, once } from '@/platform/main/channels'
 import { displays } from '@/platform/main/displays'
 import { isMac } from '@/platform/main/facts'
 import { setTimeout as wait } from 'node:timers/promises'
-import { openWindow, type AppWindow } from '@/platform/main/windows'
+import { openWindow } from '@/platform/main/windows'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { openMainWindow } from '../globals'
 import { raiseMainWindow } from '../services/main-window'
 import { NOTIFICATION_URL_MAP, NotificationWindow } from './page-addresses'
+
+declare module '@/platform/common/channels' {
+  interface ToMain {
+    SHOW_CONNECT_DEVICE_NOTIFICATION: () => void
+    HIDE_CONNECT_DEVICE_NOTIFICATION: () => void
+    [ConnectionRendererEvent.CONNECT_DEVICE_USB]: ToPage[ConnectionRendererEvent.CONNECT_DEVICE_USB]
+  }
+}
 
 interface NotificationWindowFacts {
   /** How the window is called in the log. */
@@ -25,7 +33,7 @@ interface NotificationWindowFacts {
   show: keyof ToMain
   hide: keyof ToMain
   /** Tells the page that it is no longer shown. */
-  hidden: HiddenChannel
+  hidden?: HiddenChannel
   metaData?: Record<string, unknown>
 }
 
@@ -65,6 +73,12 @@ const WINDOWS: Record<NotificationWindow, NotificationWindowFacts> = {
     hide: N.HIDE_NOTE_SYNC_NOTIFICATION,
     hidden: N.CHANGE_NOTE_SYNC_NOTIFY_VALUE,
   },
+  [NotificationWindow.CONNECT_DEVICE]: {
+    label: 'CONNECT_DEVICE',
+    ...{ width: 300, height: 395, right: 314, bottom: 400 },
+    show: 'SHOW_CONNECT_DEVICE_NOTIFICATION',
+    hide: 'HIDE_CONNECT_DEVICE_NOTIFICATION',
+  },
 }
 
 /** A shown window stands this much higher than where it was made. */
@@ -76,20 +90,30 @@ export const createPhoneSyncWindow = () => createNotificationWindow(Notification
 export const createPhoneLinkWindow = () => createNotificationWindow(NotificationWindow.PHONE_LINK)
 
 export function createVireZuzaWindow() {
-  const window = createNotificationWindow(NotificationWindow.NOTE_SYNC)
+  createNotificationWindow(NotificationWindow.NOTE_SYNC)
   on(N.MOVE_MAIN_WINDOW_TOP, () => {
     openMainWindow()?.show()
     __log.info('set main window on top')
-    void hideNotificationWindow(window, WINDOWS[NotificationWindow.NOTE_SYNC])
+    void hideNotificationWindow(NotificationWindow.NOTE_SYNC)
+  })
+}
+
+/** Hands the user's wish to connect a device at the cable to the main window's page. */
+export function createConnectDeviceWindow() {
+  createNotificationWindow(NotificationWindow.CONNECT_DEVICE)
+  on(ConnectionRendererEvent.CONNECT_DEVICE_USB, (_sender, request) => {
+    raiseMainWindow()
+    openMainWindow()?.page.send(ConnectionRendererEvent.CONNECT_DEVICE_USB, request)
   })
 }
 
 /** Its page speaks the program's language, and hands the user's choice to the main window's page. */
 export function createDisconnectPromptWindow() {
-  const window = createNotificationWindow(NotificationWindow.DISCONNECT_PROMPT)
+  createNotificationWindow(NotificationWindow.DISCONNECT_PROMPT)
   const { USB_CONNECT_TO_PHONE, OPEN_CLEAR_TASK_SETTING, SEND_APP_TASK_CLOSE } = ConnectionRendererEvent
   on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, change) => {
-    if (!window.page.isAsleep) window.page.send(APP_MESSAGE_ENUM.APP_LANG_SCHEME_SYNC, change)
+    const { page } = windowNamed(NotificationWindow.DISCONNECT_PROMPT)
+    if (!page.isAsleep) page.send(APP_MESSAGE_ENUM.APP_LANG_SCHEME_SYNC, change)
   })
   on(USB_CONNECT_TO_PHONE, (_sender, device, isConfirmed) => {
     raiseMainWindow()
@@ -99,7 +123,16 @@ export function createDisconnectPromptWindow() {
   on(SEND_APP_TASK_CLOSE, () => openMainWindow()?.page.send(SEND_APP_TASK_CLOSE))
 }
 
-function createNotificationWindow(name: NotificationWindow): AppWindow {
+/** Only for a window that was created. */
+const windowNamed = (name: NotificationWindow) => globalThis.__transparentWindows.get(name)!
+
+function createNotificationWindow(name: NotificationWindow) {
+  openNotificationWindow(name)
+  on(WINDOWS[name].show, () => showNotificationWindow(name))
+  on(WINDOWS[name].hide, () => void hideNotificationWindow(name))
+}
+
+function openNotificationWindow(name: NotificationWindow) {
   const facts = WINDOWS[name]
   const { width, height, metaData } = facts
   const window = openWindow({
@@ -115,10 +148,7 @@ function createNotificationWindow(name: NotificationWindow): AppWindow {
     },
   })
   globalThis.__transparentWindows.set(name, window)
-  on(facts.show, () => showNotificationWindow(window, facts))
-  on(facts.hide, () => void hideNotificationWindow(window, facts))
   void window.page.load(NOTIFICATION_URL_MAP[name])
-  return window
 }
 
 function placeOf({ right, bottom }: NotificationWindowFacts) {
@@ -126,7 +156,9 @@ function placeOf({ right, bottom }: NotificationWindowFacts) {
   return { x: width - right, y: height - bottom }
 }
 
-function showNotificationWindow(window: AppWindow, facts: NotificationWindowFacts) {
+function showNotificationWindow(name: NotificationWindow) {
+  const window = windowNamed(name)
+  const facts = WINDOWS[name]
   __log.info(`is ${facts.label} window destroyed:${window.isDestroyed()},show notification`)
   if (window.isDestroyed()) return
   const { x, y } = placeOf(facts)
@@ -140,8 +172,10 @@ function showNotificationWindow(window: AppWindow, facts: NotificationWindowFact
   if (!isMainVisible) mainWindow?.hide()
 }
 
-async function hideNotificationWindow(window: AppWindow, { label, hidden }: NotificationWindowFacts) {
-  if (!window.isDestroyed()) window.page.send(hidden, false)
+async function hideNotificationWindow(name: NotificationWindow) {
+  const window = windowNamed(name)
+  const { label, hidden } = WINDOWS[name]
+  if (hidden && !window.isDestroyed()) window.page.send(hidden, false)
   await wait(HIDE_AFTER_MS)
   if (isMac() && hidden !== N.CHANGE_NOTE_SYNC_NOTIFY_VALUE) await hideMainWindowIfUnseen()
   if (!window.isDestroyed()) window.hide()
@@ -177,7 +211,9 @@ export function relayToNotificationWindows() {
     __log.info(`recverMobileMessage:${JSON.stringify(payload)}`)
     if (!Object.hasOwn(RELAYS, name)) return
     const [target, channel] = RELAYS[name as keyof typeof RELAYS]
-    const window = globalThis.__transparentWindows.get(target)
-    if (window && !window.isDestroyed()) window.page.send(channel, payload)
+    if (!globalThis.__transparentWindows.has(target)) return
+    // The system can close a window whose page isn't there yet to object. Later prompts must still be shown.
+    if (windowNamed(target).isDestroyed() && openMainWindow()) openNotificationWindow(target)
+    windowNamed(target).page.send(channel, payload)
   })
 }

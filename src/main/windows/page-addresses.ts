@@ -13,6 +13,7 @@ export enum NotificationWindow {
   PHONE_LINK = 'phonelink',
   NOTE_SYNC = 'virezuza',
   DISCONNECT_PROMPT = 'disconnectprompt',
+  CONNECT_DEVICE = 'connectdevice',
 }
 
 export const NOTIFICATION_URL_MAP = Object.fromEntries(

@@ -16,7 +16,7 @@ export interface Bounds extends Size {
 }
 
 export interface WindowOptions extends Size {
-  /** Where the window stands; the system chooses when absent. */
+  /** Where the window stands; the middle of the screen when absent. */
   x?: number
   y?: number
   /** False: the window isn't seen until `show`. */
@@ -84,6 +84,8 @@ export interface WindowPage extends PageHandle, Pick<EventEmitter<PageEvents>, '
   /** False when the page has stopped working: not even the shell gets an answer from it. */
   answersWithin(ms: number): Promise<boolean>
   setZoom(factor: number): void
+  /** Has the system ask the user where it must; true when the page may listen. */
+  askForMicrophone(): Promise<boolean>
   /** The paths of the `File` objects that the page holds as a list in a global variable. */
   localPaths(variable: string): Promise<string[]>
   /** Puts a local file into a global variable of the page, as a `File` whose bytes stay on the disk. */

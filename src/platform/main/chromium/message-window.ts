@@ -4,6 +4,7 @@ import type { MessageOptions } from '../dialogs'
 import { displays } from '../displays'
 import type { DevtoolsSession } from './devtools-pipe'
 import { firstTarget } from './first-target'
+import { centred } from './window-fit'
 import { startTemporaryBrowser } from './temporary-browser'
 
 export const MESSAGE_SIZE = { width: 440, height: 180 }
@@ -33,11 +34,8 @@ export async function askInNewBrowser(options: MessageOptions): Promise<number> 
 }
 
 function middleOfScreen() {
-  const { width, height } = MESSAGE_SIZE
-  const { workArea } = displays.primary
-  const left = Math.round(workArea.x + (workArea.width - width) / 2)
-  const top = Math.round(workArea.y + (workArea.height - height) / 2)
-  return { left, top, width, height }
+  const { x, y } = centred(MESSAGE_SIZE, displays.primary.workArea)
+  return { left: x, top: y, ...MESSAGE_SIZE }
 }
 
 // Sent to the window as text: it may use nothing from outside itself.

@@ -6,7 +6,8 @@ import type { Args, ToPage } from '../../common/channels'
 import { decode, encode } from '../../common/wire'
 import { answerRequest, answersAtStart, deliver } from '../channels'
 import { systemLocale } from '../facts'
-import { OWN_ORIGIN, type PageEvents, type WindowPage } from '../windows'
+import { OWN_ORIGIN, type PageEvents, type Size, type WindowPage } from '../windows'
+import { guardScript } from './browser-guard'
 import type { DevtoolsSession } from './devtools-pipe'
 import { serveOwnPages } from './own-pages'
 import { POST_BINDING, RECEIVE_FUNCTION, startScript, type WindowReport } from './start-script'
@@ -51,8 +52,10 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private recovery: Promise<unknown> | undefined
   /** The window still shows what it was opened with. On a busy computer that page's load event comes late. */
   private isBlank = true
-  /** While this is set, the page that goes makes room for the next one; its window stays. */
-  isLoadingAnew = false
+  /** What `load` has asked for, until it has come or failed. */
+  private loading: string | undefined
+  /** The navigation that is under way. Only a reload and `load` may take the place of one of our own pages. */
+  navigation: 'wanted' | 'stray' | undefined
 
   constructor(private readonly options: PageOptions) {
     super()
@@ -75,11 +78,13 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (this.ownContexts.has(executionContextId)) this.take(payload)
     })
     session.on('Page.domContentEventFired', () => this.emit('dom-ready'))
-    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-      if (frameId === targetId && navigationType !== 'sameDocument') this.isLoadingAnew = true
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType, url }) => {
+      if (frameId !== targetId || /sameDocument/i.test(navigationType)) return
+      const isWanted = navigationType.startsWith('reload') || url === this.loading
+      this.navigation = isWanted ? 'wanted' : 'stray'
     })
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === targetId) this.isLoadingAnew = false
+      if (frameId === targetId) this.navigation = undefined
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url)
@@ -90,6 +95,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       for (const text of this.unsent.splice(0)) this.post(text)
       // Only a page that the user has touched is asked before it closes. The program's windows always are.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+      // "Back" would lead to what the window was opened with.
+      if (this.ownContexts.size) session.send('Page.resetNavigationHistory').catch(() => {})
       this.emit('loaded')
     })
     session.on('Inspector.targetCrashed', () => {
@@ -106,6 +113,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       // A browser without its language packs speaks English, whatever the system does. Windows may share one setting.
       session.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}),
       this.addStartScript(startScript(this.options.metaData, encode(answersAtStart(this)))),
+      this.addStartScript(guardScript()),
       serveOwnPages(session, {
         folder: this.options.pagesFolder,
         sender: this,
@@ -177,13 +185,28 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       return
     }
     await this.options.ensureOpen()
-    const { errorText } = await this.session!.send('Page.navigate', { url })
+    this.loading = URL.parse(url)?.href
+    const { errorText } = await this.session!.send('Page.navigate', { url }).finally(() => (this.loading = undefined))
     if (errorText) this.emit('load-failed', -1, errorText)
   }
 
   async answersWithin(ms: number): Promise<boolean> {
     const answer = this.session?.send('Runtime.evaluate', { expression: '0' })
     return Promise.race([Promise.resolve(answer).then(Boolean, () => false), wait(ms, false)])
+  }
+
+  /** The room that the page has in its window. Undefined while it can't tell. */
+  async innerSize(): Promise<Size | undefined> {
+    const expression = '({ width: innerWidth, height: innerHeight })'
+    const answer = await this.session?.send('Runtime.evaluate', { expression, returnByValue: true }).catch(() => {})
+    return answer?.result.value
+  }
+
+  async askForMicrophone(): Promise<boolean> {
+    const expression = `navigator.mediaDevices.getUserMedia({ audio: true })
+      .then((stream) => (stream.getTracks().forEach((track) => track.stop()), true), () => false)`
+    const answer = await this.session?.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {})
+    return answer?.result.value === true
   }
 
   setZoom(factor: number) {
@@ -195,7 +218,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private applyZoom() {
     // Popovers find their place only from a positioned element that is zoomed like them.
     const style = `:root { zoom: ${this.zoom} } body { position: relative }`
-    const source = `{
+    // Frames grow with the document around them.
+    const source = `if (top === window) {
       const sheet = new CSSStyleSheet()
       sheet.replaceSync('${style}')
       document.adoptedStyleSheets.push(sheet)

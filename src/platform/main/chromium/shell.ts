@@ -1,4 +1,5 @@
 /** Opens the program's windows in the started browser. */
+import { answerAtStart, on } from '../channels'
 import { setCookieReader } from '../cookies'
 import { setMessageWindow } from '../dialogs'
 import { displays, type Display } from '../displays'
@@ -59,6 +60,9 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     windowsOpened.emit('opened', window)
     return window
   }
+
+  answerAtStart('window/hasSystemFrame', () => !browser.isHeadless)
+  on('window/takeCloseButton', ({ id }) => windows.get(id)?.takeCloseButton())
 
   // The browser's first window waits for the program's first one.
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))

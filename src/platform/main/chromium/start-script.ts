@@ -28,9 +28,7 @@ export interface StartArguments {
 
 /** What a page reports of itself, beside the messages of its channels. */
 export interface WindowReport {
-  report: 'focus' | 'blur' | 'layout' | 'frame' | 'screen' | 'lock' | 'shortcut'
-  /** What the browser's own frame takes of the window. */
-  frame?: { width: number; height: number }
+  report: 'focus' | 'blur' | 'layout' | 'screen' | 'lock' | 'shortcut'
   screen?: { x: number; y: number; width: number; height: number; scale: number }
   /** Whether the system's lock screen is shown. */
   isLocked?: boolean
@@ -101,33 +99,18 @@ function installLink({ metaData, known, portOffset, origin, post, receive, askPa
     idle.start({ threshold: 60_000 }).catch(() => {})
   })
 
-  page.addEventListener('DOMContentLoaded', () => {
-    const frame = { width: page.outerWidth - page.innerWidth, height: page.outerHeight - page.innerHeight }
-    toMain(JSON.stringify({ report: 'frame', frame }))
-  })
+  page.addEventListener('DOMContentLoaded', () => tell('layout'))
 
-  // The browser's own keys would open its history, its print dialog or another browser window. What is left to it are
-  // those for editing and zooming; on macOS the system has some, too.
-  page.addEventListener('keydown', (event: any) => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey } = event
-    if ((ctrlKey || metaKey) && !altKey && key.length === 1) {
-      if (`abcivuxyz+-=0${metaKey ? 'hmqw' : ''}`.includes(key.toLowerCase())) return
-      event.preventDefault()
-      toMain(JSON.stringify({ report: 'shortcut', shortcut: `Ctrl+${key.toUpperCase()}` }))
-    }
-    const isHistory = altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(key)
-    if (/^F\d/.test(key) || isHistory || (ctrlKey && shiftKey && key === 'Delete')) event.preventDefault()
-  })
-
-  // The main process decides whether a window closes. A page that only loads itself anew asks nobody. (When the user has
-  // it loaded anew, this event doesn't come; the browser tells the main process.)
-  let isLeaving = false
+  // Our windows never leave their page. What the page starts itself, such as a link, ends here.
+  let isReloading = false
   page.navigation?.addEventListener('navigate', (event: any) => {
-    if (event.destination.sameDocument) return
-    isLeaving = true
-    page.setTimeout(() => (isLeaving = false), 1000)
+    if (event.destination.sameDocument || event.downloadRequest !== null) return
+    if (event.navigationType !== 'reload') return event.preventDefault()
+    isReloading = true
+    page.setTimeout(() => (isReloading = false), 1000)
   })
+  // The main process decides about the rest: the close button, "back", a foreign window that moves its opener.
   page.addEventListener('beforeunload', (event: any) => {
-    if (!isLeaving) event.preventDefault()
+    if (!isReloading) event.preventDefault()
   })
 }

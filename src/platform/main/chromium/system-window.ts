@@ -15,14 +15,26 @@ export class SystemWindow {
   ) {}
 
   tell(bounds: Protocol.Browser.Bounds) {
-    this.lastChange = this.lastChange
-      .then(() => this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds }))
-      .then(() => bounds.windowState && wait(SETTLE_MS))
-      .catch((error) => globalThis.__log?.info(`[window]bounds were refused: ${error}`))
+    this.inTurn(async () => {
+      await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
+      if (bounds.windowState) await wait(SETTLE_MS)
+    })
   }
 
+  /** Runs after all changes that were asked for before. */
+  inTurn(change: () => Promise<unknown>) {
+    this.lastChange = this.lastChange
+      .then(change)
+      .catch((error) => globalThis.__log?.info(`[window]a change was refused: ${error}`))
+  }
+
+  /** The window as it is after the last change, also one that was asked for meanwhile. */
   async ask(): Promise<Protocol.Browser.Bounds> {
-    await this.lastChange
-    return (await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })).bounds
+    for (;;) {
+      const { lastChange } = this
+      await lastChange
+      const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
+      if (lastChange === this.lastChange) return bounds
+    }
   }
 }

@@ -1,5 +1,7 @@
 /** One window. Its state is known at once and kept here; what the browser must do for it follows in order. */
 import { EventEmitter } from 'node:events'
+import '../../common/window-frame'
+import { displays } from '../displays'
 import { power } from '../power'
 import { pressShortcut } from '../shown'
 import {
@@ -15,6 +17,7 @@ import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe'
 import { ChromiumPage } from './page'
 import type { WindowReport } from './start-script'
 import { SystemWindow } from './system-window'
+import { centred, frameBetween, roomIn, windowSize } from './window-fit'
 
 type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
@@ -57,14 +60,22 @@ const ENTERED: Record<State, keyof WindowEvents | undefined> = {
 }
 
 const COVER_ID = 'shell-cover'
+/** A window that is being resized reports many times; it is looked at when that has stopped. */
+const LAYOUT_SETTLE_MS = 80
 
 export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWindow {
   readonly page: ChromiumPage
   readonly looks: WindowLooks
   /** Of the content: the program's windows are meant to have no frame but their own. */
   private bounds: Bounds
-  /** What was asked for and the system hasn't been told yet. It follows only while the window is seen and plain. */
-  private wishes: Partial<Bounds>
+  /** What the system hasn't been told yet. It follows only while the window is seen and plain. */
+  private untold = { place: true, size: true }
+  /** Until somebody gives the window a place, or its frame is known. */
+  private staysCentred: boolean
+  private isFrameKnown = false
+  private layoutTimer: NodeJS.Timeout | undefined
+  /** The document that wants to hear of the system's close button. */
+  private closeButtonTaker: number | undefined
   private frame: Size = { width: 0, height: 0 }
   private state: State = 'normal'
   private shown: boolean
@@ -86,7 +97,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     super()
     const { width, height, x = 0, y = 0, show = true, metaData, zoom = 1, looks } = options
     this.bounds = { x, y, width, height }
-    this.wishes = options.x === undefined ? { width, height } : { ...this.bounds }
+    this.staysCentred = options.x === undefined
     this.shown = show
     this.looks = { ...PLAIN, ...looks }
     this.page = new ChromiumPage({
@@ -107,14 +118,13 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.targetId = targetId
     this.opening ??= Promise.resolve()
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') this.answerClose()
+      if (type === 'beforeunload') this.answerLeaving()
     })
     const prepared = this.page.attach(session, targetId)
     if (this.coverHtml) this.coverScript = this.page.addStartScript(coverScript(this.coverHtml))
     const { browser } = this.context.pipe
     const place = browser.send('Browser.getWindowForTarget', { targetId })
-    const [{ windowId, bounds }] = await Promise.all([place, prepared, this.coverScript])
-    if (this.wishes.x === undefined) Object.assign(this.bounds, { x: bounds.left, y: bounds.top })
+    const [{ windowId }] = await Promise.all([place, prepared, this.coverScript])
     this.system = new SystemWindow(browser, windowId)
     this.tellBounds(true)
     if (!this.shown) this.tellState('minimized')
@@ -125,49 +135,65 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   }
 
   private tellBounds(canFollow = this.shown && this.state === 'normal') {
-    if (!this.system || !canFollow || !Object.keys(this.wishes).length) return
-    const { x, y, width, height } = this.wishes
-    this.wishes = {}
-    this.system.tell({
-      left: x && Math.round(x),
-      top: y && Math.round(y),
-      width: width && Math.round(width + this.frame.width),
-      height: height && Math.round(height + this.frame.height),
-    })
+    if (!this.system || !canFollow || !(this.untold.place || this.untold.size)) return
+    const size = this.outerSize()
+    if (this.staysCentred) Object.assign(this.bounds, centred(size, this.room()))
+    const place = { left: Math.round(this.bounds.x), top: Math.round(this.bounds.y) }
+    this.system.tell({ ...((this.untold.place || this.staysCentred) && place), ...(this.untold.size && size) })
+    this.untold = { place: false, size: false }
   }
 
-  /** The user did something to the window: asks the browser what, and tells the listeners. */
-  private async takeReport({ report, screen, isLocked, frame, shortcut }: WindowReport) {
+  private outerSize(): Size {
+    return windowSize(this.bounds, this.frame, this.room())
+  }
+
+  private room(): Bounds {
+    return roomIn(displays.primary.workArea, this.frame)
+  }
+
+  private takeReport({ report, screen, isLocked, shortcut }: WindowReport) {
     if (screen) return this.context.onScreen(screen)
     if (isLocked !== undefined) return power.reportLock(isLocked)
     if (shortcut) return pressShortcut(shortcut)
-    if (frame) return this.fitFrame(frame)
     if (report === 'focus' || report === 'blur') {
       this.focused = report === 'focus'
       this.emit(report)
       return
     }
+    clearTimeout(this.layoutTimer)
+    this.layoutTimer = setTimeout(() => void this.followSystem(), LAYOUT_SETTLE_MS)
+  }
+
+  /** The user may have done something to the window: asks the browser what, and tells the listeners. */
+  private async followSystem() {
+    const content = await this.page.innerSize()
     const now = await this.system?.ask().catch(() => undefined)
     if (!now || this.isClosed) return
-    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = now
-    if (!this.shown && windowState !== 'minimized') {
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = 'normal' } = now
+    if (!this.shown && windowState === 'minimized') return
+    if (windowState === 'maximized' && !this.isMaximized() && !this.looks.maximizable) return this.tellState('normal')
+    if (!this.shown) {
       this.shown = true
       this.state = windowState
       this.emit('show')
-    } else if (this.shown) {
-      this.enter(windowState)
     }
-    if (windowState === 'normal') {
-      this.place({ x: left, y: top, width: width - this.frame.width, height: height - this.frame.height })
-    }
+    const hadWishes = this.untold.place || this.untold.size
+    this.enter(windowState)
+    this.tellBounds()
+    if (windowState === 'normal' && !hadWishes) this.followBounds({ x, y, width, height }, content)
   }
 
-  private fitFrame(frame: Size) {
-    if (this.state !== 'normal' || (frame.width === this.frame.width && frame.height === this.frame.height)) return
+  private followBounds(outer: Bounds, content: Size | undefined) {
+    const frame = content && frameBetween(outer, content)
+    if (!frame) return
+    const keepsSize = !this.isFrameKnown || !this.looks.resizable
     this.frame = frame
-    const { width, height } = this.bounds
-    this.wishes = { ...this.wishes, width, height }
+    this.isFrameKnown = true
+    this.place({ ...this.bounds, x: outer.x, y: outer.y, ...(!keepsSize && content) })
+    const { width, height } = this.outerSize()
+    this.untold.size = keepsSize && (width !== outer.width || height !== outer.height)
     this.tellBounds()
+    this.staysCentred = false
   }
 
   private enter(state: State) {
@@ -204,6 +230,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.emit('show')
     this.enter(state)
     this.tellBounds()
+    if (this.looks.alwaysOnTop) this.moveTop()
   }
 
   hide() {
@@ -241,7 +268,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   }
 
   focus() {
-    this.session?.send('Page.bringToFront').catch(() => {})
+    // A window that is still on its way back from being minimised would stay where it is.
+    this.system?.inTurn(async () => this.shown && !this.isMinimized() && this.session?.send('Page.bringToFront'))
   }
 
   moveTop() {
@@ -265,7 +293,11 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     const wanted = { ...bounds }
     if (wanted.width !== undefined) wanted.width = Math.max(wanted.width, minimumSize.width)
     if (wanted.height !== undefined) wanted.height = Math.max(wanted.height, minimumSize.height)
-    this.wishes = { ...this.wishes, ...wanted }
+    if (wanted.x !== undefined || wanted.y !== undefined) {
+      this.untold.place = true
+      this.staysCentred = false
+    }
+    if (wanted.width !== undefined || wanted.height !== undefined) this.untold.size = true
     this.place({ ...this.bounds, ...wanted })
     this.tellBounds()
   }
@@ -280,6 +312,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
 
   setLooks(looks: Partial<WindowLooks>) {
     Object.assign(this.looks, looks)
+    // The browser can't keep a window above the others; it can only put it there.
+    if (looks.alwaysOnTop) this.moveTop()
   }
 
   /** To be called before the page is loaded. */
@@ -314,10 +348,23 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     return !isHeld
   }
 
-  /** The user wants to close the window, and the page has asked whether it may go. */
-  private answerClose() {
-    const accept = this.isCloseDecided || this.page.isLoadingAnew || this.askToClose()
+  takeCloseButton() {
+    this.closeButtonTaker = this.page.documentId
+  }
+
+  /** The page asks whether it may go: for another page, or because the user closes the window. */
+  private answerLeaving() {
+    const { navigation } = this.page
+    this.page.navigation = undefined
+    const accept = this.isCloseDecided || (navigation ? navigation === 'wanted' : this.pressCloseButton())
     this.session?.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+  }
+
+  /** True when the window may close. */
+  private pressCloseButton(): boolean {
+    if (this.closeButtonTaker !== this.page.documentId) return this.askToClose()
+    this.page.send('window/closeButton')
+    return false
   }
 
   destroy() {
