@@ -4,8 +4,9 @@
  */
 import installConnection from '@/connection/main/install'
 import installHelperPrograms from '@/helper-programs/main/install'
+import installNotes from '@/notes/main/install'
 
-const features = [installHelperPrograms, installConnection]
+const features = [installHelperPrograms, installConnection, installNotes]
 
 export function installFeatures() {
   for (const install of features) install()

@@ -46,7 +46,11 @@ const backup: PlayedProgram = {
   controlPort: PORTS.helperStandIns + 7,
   start: (args) => fromAddress(args.find((arg) => arg.startsWith('--uri='))),
 }
-const screenCapture: PlayedProgram = { controlPort: PORTS.helperStandIns + 8, start: at('/brolanesc', 0) }
+const screenCapture: PlayedProgram = {
+  controlPort: PORTS.helperStandIns + 8,
+  // The notes run it as a plain tool, with "true" when their window is hidden.
+  start: (args) => (args[0] === 'true' ? undefined : at('/brolanesc', 0)(args)),
+}
 
 /** In lower case, without ".exe"; two names where Windows and macOS differ. */
 export const helperPrograms: Record<string, PlayedProgram> = {

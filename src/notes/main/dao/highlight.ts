@@ -1,0 +1,50 @@
+/** Cuts the short texts that the search shows, with the keyword marked. Unlike the database, it minds letter case. */
+
+const SNIPPET_LENGTH = 20
+const DEFAULT_LENGTH = 40
+
+const AUDIO_ELEMENT = /<(qnote-audio2?)(?=\s)[^>]*?\sname="([^"]*)"[^>]*><\/\1>/g
+const MARKUP = /<[^>]*>|&#?[a-z\d]+;|\s+/gi
+
+export const marked = (keyword: string) => `<em>${keyword}</em>`
+
+export const getRealLenOfHl = (text: string) => text.replace(/<\/?em>/g, '').length
+
+/**
+ * A snippet around the keyword, or else the text's beginning. With `isNoteXml` the markup is taken out first, and the
+ * answer is null when the keyword isn't in what remains.
+ */
+export function highlightKeyword(
+  text: string | null | undefined,
+  keyword = '',
+  truncating = true,
+  isNoteXml = false,
+  length = DEFAULT_LENGTH,
+): string | null {
+  if (!text) return text ?? null
+  const plain = isNoteXml ? searchedPart(text, keyword).replace(MARKUP, '') : text
+  if (keyword && plain.includes(keyword)) return keywordSnippet(plain, keyword)
+  if (keyword && isNoteXml) return null
+  return truncating && plain.length > length ? `${plain.slice(0, length)}...` : plain
+}
+
+/** The name of a recording, when the keyword stands there first; otherwise the note without its recordings. */
+function searchedPart(xml: string, keyword: string): string {
+  const recording = [...xml.matchAll(AUDIO_ELEMENT)].find(([, , name]) => name!.includes(keyword))
+  const rest = xml.replace(AUDIO_ELEMENT, '')
+  const inRest = rest.indexOf(keyword)
+  return recording && (inRest < 0 || inRest > recording.index) ? recording[2]! : rest
+}
+
+export function keywordSnippet(text: string, keyword: string, window = SNIPPET_LENGTH): string {
+  if (typeof text !== 'string' || typeof keyword !== 'string') {
+    throw new Error('Invalid arguments: text and keyword must be strings')
+  }
+  if (keyword.length >= window) return marked(keyword)
+  const room = window - keyword.length
+  const position = text.indexOf(keyword)
+  const start = position - Math.min(Math.floor(room / 2), position)
+  const end = start + window
+  const snippet = text.slice(start, end).replaceAll(keyword, () => marked(keyword))
+  return `${start > 0 ? '...' : ''}${snippet}${end < text.length ? '...' : ''}`
+}

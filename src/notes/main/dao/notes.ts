@@ -1,0 +1,69 @@
+/** Single notes with their content, and the row of notes settings. */
+import type { ResultOf } from '../../common/database-methods'
+import { LIVE, type NoteRow, type NoteUserInfo } from '../../common/records'
+import { failAs, LIST, omit, pick, printFailure, type Methods } from './methods'
+import { toNoteRecord, toNoteRow } from './record-forms'
+
+/** The settings row is the same for every account. */
+const SETTINGS_USER = 'visitor'
+
+export const noteReads = {
+  async note_getNoteContent({ guid }) {
+    const row = await this.find<NoteRow>('Note', guid, 'guid')
+    return row && toNoteRecord(row)
+  },
+
+  async note_findNote(guid) {
+    const row = await this.find<NoteRow>('Note', guid, 'guid')
+    return row ? toNoteRecord(row) : { content: null, conflictTime: null }
+  },
+
+  async note_findNotes(guids) {
+    const sql = `SELECT * FROM Note WHERE guid IN ${LIST}`
+    return (await this.allWithParams<NoteRow>(sql, [guids]).catch(failAs('findNotes failed'))).map(toNoteRecord)
+  },
+
+  note_getNoteStatusByGuids(guids) {
+    const sql = `SELECT guid, dirty, localDataStatus FROM Note WHERE guid IN ${LIST}`
+    return this.allWithParams<ResultOf<'note_getNoteStatusByGuids'>[number]>(sql, [guids])
+  },
+
+  note_queryNotesHasTime() {
+    const sql = `SELECT * FROM Note WHERE deleted = ${LIVE} AND alarmTime > 0`
+    return this.all<NoteRow>(sql).catch(failAs('queryNotesHasTime todo failed'))
+  },
+
+  async note_getUserinfo() {
+    const row = await this.find<NoteUserInfo>('User', SETTINGS_USER, 'userId')
+    return row ?? { userId: null, defaultVireZuzaed: null, defaultTodoPopover: null }
+  },
+} satisfies Methods
+
+export const noteWrites = {
+  async note_insertNote(note) {
+    await this.insert('Note', { contentNote: null, ex3: null, ...toNoteRow(note) })
+  },
+
+  /** An edit keeps the note's format version, which may be newer than the editor knows. */
+  note_pc_updateNote(note) {
+    const row = omit(toNoteRow(note), ['originContent', 'syncProtocolVersion'])
+    return this.update('Note', row, 'guid').catch(printFailure('修改笔记出错'))
+  },
+
+  async note_updateNotes(notes) {
+    for (const note of notes) {
+      await this.update('Note', omit(toNoteRow(note), ['originContent']), 'guid').catch(printFailure('修改笔记出错'))
+    }
+  },
+
+  async note_updateNote({ syncUp }) {
+    for (const move of syncUp ?? []) {
+      await this.update('Note', { ...pick(move, ['guid', 'noteBookGuid', 'attrUpdateTime']), dirty: 1 }, 'guid')
+    }
+  },
+
+  note_updateUserinfo(settings) {
+    const flags = pick(settings, ['defaultVireZuzaed', 'defaultTodoPopover'])
+    return this.update('User', { userId: SETTINGS_USER, ...flags, dirty: 1 }, 'userId')
+  },
+} satisfies Methods
