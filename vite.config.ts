@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { contentPolicy } from './tools/content-policy.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -12,7 +13,7 @@ export default defineConfig(({ mode }) => ({
   publicDir: at('static'),
   resolve: { alias: { '@': at('src') } },
   define: { __IS_WEB__: mode === 'web' },
-  plugins: [vue()],
+  plugins: [vue(), contentPolicy()],
   build: {
     outDir: at(mode === 'web' ? 'dist/web' : 'dist/pages'),
     emptyOutDir: true,

@@ -19,6 +19,9 @@ export interface ShellLink {
 
 type Heard = (...args: unknown[]) => void
 
+/** The main process drops a message of 256 MB, and a character may take six bytes on the way. */
+const LONGEST_REQUEST = 40_000_000
+
 const listeners = new Map<string, Set<Heard>>()
 const pending = new Map<number, { resolve: (value: unknown) => void; reject: (error: unknown) => void }>()
 let lastRequest = 0
@@ -42,8 +45,10 @@ export function send<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[C]
 export function invoke<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[C]>): Promise<Answer<ToMain[C]>> {
   return new Promise((resolve, reject) => {
     const request = ++lastRequest
+    const text = encode({ channel, args, request })
+    if (text.length > LONGEST_REQUEST) throw new RangeError(`The request "${channel}" is too large`)
     pending.set(request, { resolve: resolve as (value: unknown) => void, reject })
-    link?.post(encode({ channel, args, request }))
+    link?.post(text)
   })
 }
 

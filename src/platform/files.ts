@@ -41,6 +41,9 @@ export const rename = (from: string, to: string) => ask('files/rename', from, to
 /** A missing file is no error. A folder is only removed with `recursive`. */
 export const remove = (path: string, { recursive = false } = {}) => ask('files/remove', path, recursive)
 
+/** Shows the system's save dialog. Undefined when the user cancels. */
+export const chooseSavePath = (defaultName: string) => ask('files/chooseSavePath', defaultName)
+
 /** The bytes in the page's memory. For a large file, `open` is cheaper. */
 export async function read(path: string, { start = 0, end = Infinity }: ByteRange = {}) {
   const pieces: Uint8Array[] = []

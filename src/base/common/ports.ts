@@ -31,6 +31,8 @@ export const PORTS = {
   phoneRelay: 8903 + offset,
   computerRelay: 8904 + offset,
 
+  /** Where `npm run web` serves the web build. */
+  webBuild: 18090 + offset,
   cloudStandIn: 18080 + offset,
   /** The first of the control ports of the stand-ins for helper programs. */
   helperStandIns: 19210 + offset,

@@ -19,7 +19,6 @@ import { facts, isMac } from '@/platform/main/facts'
 import { endLeftPrograms } from '@/platform/main/left-programs'
 import { removeLeftPaths, removeTemporaryPaths } from '@/platform/main/temporary-paths'
 import { registerScheme } from '@/platform/main/url-scheme'
-import { answerFileFunctions } from '@/ui-kit/main/file-functions'
 import { offerOperations } from '../bridge/all-operations'
 import { initBridgeListener } from '@/base/main/bridge'
 import { answerPages } from '../channels/all-channels'
@@ -81,7 +80,6 @@ function answerAllPages() {
   answerProgramFacts()
   answerLocalPaths()
   serveFiles()
-  answerFileFunctions()
   initBridgeListener(() => openMainWindow() !== undefined)
   offerOperations()
   answerPages()

@@ -80,6 +80,7 @@ declare module './channels' {
     'files/md5': (job: JobId, path: string, range: ByteRange) => string
     'files/download': (job: JobId, url: string, path: string, options: DownloadOptions) => Downloaded
     'files/upload': (job: JobId, url: string, path: string, options: UploadOptions) => UploadAnswer
+    'files/chooseSavePath': (defaultName: string) => string | undefined
     'files/cancel': (job: JobId) => void
   }
   interface ToPage {

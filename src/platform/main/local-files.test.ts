@@ -6,6 +6,7 @@ test.each([
   ['localapp://Users/an/small-avatar.png', '/Users/an/small-avatar.png', false],
   ['localapp:///home/%E6%8B%93%20%231.png?t=5', '/home/拓 #1.png', false],
   ['localapp:///50%/x.png', '/50%/x.png', false],
+  ['localapp:///50%/a%20b.png', '/50%/a b.png', false],
   ['localapp://C/Users/an/a.png', 'C:/Users/an/a.png', true],
   ['localapp:///C:/Users/an/a.png', 'C:/Users/an/a.png', true],
 ])('%s is the file %s', (url, path, isWindows) => {

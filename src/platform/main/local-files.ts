@@ -1,22 +1,9 @@
-/** Reads the addresses under which pages show local files: `localapp://` and the file's path. */
+/** Reads the local files that pages show under `localapp://` addresses. */
 import { readFile, stat } from 'node:fs/promises'
+import { pathOfAddress } from '../common/local-address'
+import { read } from './files/disk'
 
-/**
- * The path in an address. Some callers leave out the path's first "/", which only Windows paths can do without. The
- * browser may have written the first folder as a host, in small letters; callers that need its case write three slashes.
- */
-export function localFile(url: string, isWindows = process.platform === 'win32'): string {
-  const raw = url.slice('localapp://'.length).replace(/[?#].*$/s, '')
-  let path = raw
-  try {
-    path = decodeURIComponent(raw)
-  } catch {
-    globalThis.__log?.info(`localapp decodeURI failed: ${raw}`)
-  }
-  // The browser takes the drive of "localapp://C:/x" for a host and drops its colon.
-  if (isWindows) return path.replace(/^\/*([a-z]):?\//i, '$1:/')
-  return path.startsWith('/') ? path : `/${path}`
-}
+export const localFile = (url: string, isWindows = process.platform === 'win32') => pathOfAddress(url, isWindows)
 
 /** The browser ends the connection at a message of 100 MB, and a file's bytes grow by a third on the way. */
 const LARGEST_SHOWN = 70 * 1024 * 1024
@@ -31,4 +18,17 @@ export async function readToShow(file: string): Promise<Buffer | undefined> {
     globalThis.__log?.info(`${file} can't be shown: ${error}`)
     return undefined
   }
+}
+
+/** A player asks for the rest of the file, gets this much, and asks again when it needs more. */
+const SLICE_BYTES = 2 * 1024 * 1024
+
+/** Answers a request's `Range` header. No bytes when the range lies beyond the file. */
+export async function readRange(file: string, range: string): Promise<{ bytes: Buffer; contentRange: string }> {
+  const { size } = await stat(file)
+  const [, first, last] = /^bytes=(\d*)-(\d*)/.exec(range) ?? []
+  const start = first ? Number(first) : Math.max(0, size - Number(last || size))
+  const wanted = first && last ? Math.min(Number(last) + 1 - start, LARGEST_SHOWN) : SLICE_BYTES
+  const bytes = await read(file, start, wanted)
+  return { bytes, contentRange: `bytes ${bytes.length ? `${start}-${start + bytes.length - 1}` : '*'}/${size}` }
 }

@@ -2,11 +2,9 @@
 import { FILE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
 import { getPlatformSlash } from '@/base/program'
-import { invoke, once, send } from '@/platform/channels'
-import './common/file-channels'
+import { once, send } from '@/platform/channels'
+import { readableAddress } from '@/platform/common/local-address'
 import { genDragImage, renderDragImage } from './drag-image'
-
-const LOCAL_FILE = 'localapp://'
 
 /** `showMantle` is told when the drag begins and when the main process has taken over, or nothing came of it. */
 export async function dragOut(paths: string[], iconSrc: string, showMantle: (isShown: boolean) => void) {
@@ -32,11 +30,7 @@ export async function dragOut(paths: string[], iconSrc: string, showMantle: (isS
 async function readIcon(src: string): Promise<string> {
   if (!src) return src
   try {
-    return await toDataUrl(
-      src.startsWith(LOCAL_FILE)
-        ? new Blob([(await invoke('files/readLocal', src)) as BlobPart], { type: 'image/jpeg' })
-        : await (await fetch(src)).blob(),
-    )
+    return await toDataUrl(await (await fetch(readableAddress(src))).blob())
   } catch (error) {
     commonLog(`drag icon err: ${String(error)}`)
     return src

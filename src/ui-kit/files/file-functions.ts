@@ -1,32 +1,29 @@
-/**
- * The file system as pages use it, at once. A failure, such as a missing permission, is thrown. In the web build there
- * are no local files, and nothing happens.
- */
-import { lookUp } from '@/platform/channels'
-import type { FoundFile } from './common/file-channels'
+/** The kit's file functions, on top of the file service. A failure, such as a missing permission, rejects. */
+import * as files from '@/platform/files'
+
+export interface FoundFile {
+  filePath: string
+  fileName: string
+}
 
 /** Adds all files in the directory and below it to the list. */
-export function queryDir(directory: string, found: FoundFile[]) {
-  append(found, lookUp('files/queryDir', directory))
+export async function queryDir(directory: string, found: FoundFile[]) {
+  for (const { path, name } of await files.walk(directory)) found.push({ filePath: path, fileName: name })
 }
 
 /** Adds the file, or all files of the directory. */
-export function getDirFiles(file: { path: string; name: string }, found: FoundFile[]) {
-  append(found, lookUp('files/getDirFiles', { path: file.path, name: file.name }))
+export async function getDirFiles({ path, name }: { path: string; name: string }, found: FoundFile[]) {
+  if ((await files.stat(path))?.isDirectory) await queryDir(path, found)
+  else found.push({ filePath: path, fileName: name })
 }
 
-/** Creates the folder with every folder above it that is missing. */
-export function createFolder(path: string) {
-  lookUp('files/createFolder', path)
-}
+export const createFolder = files.makeFolder
 
-/** An existing file is left as it is. */
-export function copyFile(source: string, directory: string, name: string) {
-  lookUp('files/copyFile', source, directory, name)
-}
-
-function append(found: FoundFile[], more: FoundFile[] | undefined) {
-  for (const file of more ?? []) found.push(file)
+/** An existing target stays as it is, and a missing source is no error. */
+export async function copyFile(source: string, directory: string, name: string) {
+  const target = `${directory}/${name}`
+  if (!(await files.exists(source)) || (await files.exists(target))) return
+  await files.copy(source, target, { keepExisting: true })
 }
 
 type Nested = Record<string, unknown>

@@ -20,6 +20,13 @@ interface Message {
   sessionId?: string
 }
 
+const MB = 1024 * 1024
+/** The browser ends the connection when it gets a message of 100 MB. */
+const LARGEST_OUTGOING = 99 * MB
+/** A held request carries its whole body, up to seven times enlarged; a string can't be longer than 512 MB. */
+const LARGEST_INCOMING = 256 * MB
+const END_BYTES = 256
+
 /** One debugging session: the browser's own, or that of one page or frame. */
 export interface DevtoolsSession {
   readonly sessionId?: string
@@ -34,11 +41,13 @@ export class DevtoolsPipe {
   private readonly listeners = new Map<string, Listener[]>()
   private lastId = 0
   private rest: Buffer[] = []
+  private restBytes = 0
   private isClosed = false
 
   constructor(
     private readonly toBrowser: Writable,
     fromBrowser: Readable,
+    private readonly largestIncoming = LARGEST_INCOMING,
   ) {
     this.browser = this.session(undefined)
     fromBrowser.on('data', (chunk: Buffer) => this.read(chunk))
@@ -72,20 +81,47 @@ export class DevtoolsPipe {
     return new Promise((resolve, reject) => {
       if (this.isClosed) return reject(new Error(`${method}: the browser has ended`))
       const id = ++this.lastId
+      const message = Buffer.from(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+      if (message.length > LARGEST_OUTGOING) return reject(new Error(`${method}: the message is too large`))
       this.waiting.set(id, { sessionId, resolve, reject })
-      this.toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+      this.toBrowser.write(message)
     })
   }
 
   private read(chunk: Buffer) {
     let start = 0
     for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
-      const text = Buffer.concat([...this.rest, chunk.subarray(start, end)]).toString()
+      this.collect(chunk.subarray(start, end))
+      const text = Buffer.concat(this.rest).toString()
+      const isWhole = this.restBytes <= this.largestIncoming
       this.rest = []
+      this.restBytes = 0
       start = end + 1
-      this.take(JSON.parse(text))
+      if (isWhole) this.take(JSON.parse(text))
+      else this.refuse(text)
     }
-    if (start < chunk.length) this.rest.push(chunk.subarray(start))
+    if (start < chunk.length) this.collect(chunk.subarray(start))
+  }
+
+  /** Of a message that grows too large only the two ends are kept: they say whom it concerns. */
+  private collect(piece: Buffer) {
+    this.rest.push(piece)
+    this.restBytes += piece.length
+    if (this.restBytes <= this.largestIncoming) return
+    const head = Buffer.concat(this.rest, END_BYTES)
+    const tail = Buffer.concat(this.rest.slice(-2)).subarray(-END_BYTES)
+    this.rest = [head, tail]
+  }
+
+  /** Fails the one command or request that an oversized message belongs to. */
+  private refuse(ends: string) {
+    const id = /^\{"id":(\d+)/.exec(ends)?.[1]
+    if (id) return this.take({ id: Number(id), error: { message: 'The answer is too large' } })
+    const [, method, requestId] = /^\{"method":"([\w.]+)"(?:,"params":\{"requestId":"([^"]+)")?/.exec(ends) ?? []
+    globalThis.__log?.error(`A message of the browser is too large: ${method}`)
+    if (method !== 'Fetch.requestPaused') return
+    const sessionId = /"sessionId":"(\w+)"\}$/.exec(ends)?.[1]
+    this.send(sessionId, 'Fetch.failRequest', { requestId, errorReason: 'Failed' }).catch(() => {})
   }
 
   private take({ id, method, params, result, error, sessionId }: Message) {

@@ -5,18 +5,25 @@
 import type { Protocol } from 'devtools-protocol'
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
+import { FILE_ROUTE, isLocalAddress, readableAddress } from '../../common/local-address'
 import { decode, encode } from '../../common/wire'
 import { answerQuestion, type PageHandle } from '../channels'
 import { reachableAddress } from '../cloud-address'
-import { localFile, readToShow } from '../local-files'
+import { localFile, readRange, readToShow } from '../local-files'
 import { OWN_ORIGIN } from '../windows'
 import type { DevtoolsSession } from './devtools-pipe'
 import { ASK_PATH } from './start-script'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 type Header = Protocol.Fetch.HeaderEntry
+type Reply = (status: number, body?: Uint8Array | string, type?: string, more?: Header[]) => Promise<unknown>
 
 const FOREIGN = 'http*'
+const OWN_FILES = OWN_ORIGIN + FILE_ROUTE
+const BYTES = 'application/octet-stream'
+
+/** A local file is only ever data. As a document, script or worker it would run with the rights of our own pages. */
+const DATA_REQUESTS: Protocol.Network.ResourceType[] = ['Image', 'Media', 'Font', 'XHR', 'Fetch']
 
 /** Which requests the browser holds for us. Requests of scripts are held twice: before they go out, for the preflight, and when the answer is there. */
 const HELD: Protocol.Fetch.RequestPattern[] = [
@@ -59,8 +66,10 @@ export interface OwnPagesOptions {
 
 export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions): Promise<unknown> {
   session.on('Fetch.requestPaused', (paused) => {
-    // A page that closes takes its requests with it; there is nobody left to answer then.
-    answer(session, paused, options).catch(() => {})
+    answer(session, paused, options)
+      .catch(() => session.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }))
+      // A page that closes takes its requests with it; there is nobody left to answer then.
+      .catch(() => {})
   })
   return session.send('Fetch.enable', { patterns: HELD })
 }
@@ -68,7 +77,7 @@ export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions
 async function answer(session: DevtoolsSession, paused: Paused, options: OwnPagesOptions) {
   const { folder, sender, isOwnFrame, prepared } = options
   const { requestId, request } = paused
-  const reply = (responseCode: number, body: Uint8Array | string = '', type = 'text/plain', more: Header[] = []) =>
+  const reply: Reply = (responseCode, body = '', type = 'text/plain', more = []) =>
     session.send('Fetch.fulfillRequest', {
       requestId,
       responseCode,
@@ -76,11 +85,9 @@ async function answer(session: DevtoolsSession, paused: Paused, options: OwnPage
       body: Buffer.from(body).toString('base64'),
     })
 
-  if (request.url.startsWith('localapp:')) {
-    if (!isOwnFrame(paused.frameId)) return reply(403)
-    const file = localFile(request.url)
-    const bytes = await readToShow(file)
-    return bytes ? reply(200, bytes, typeOf(file), allowed(OWN_ORIGIN)) : reply(404, 'not Found')
+  if (request.url.startsWith('localapp:') || request.url.startsWith(OWN_FILES)) {
+    const isAllowed = isOwnFrame(paused.frameId) && DATA_REQUESTS.includes(paused.resourceType)
+    return isAllowed ? answerWithLocalFile(paused, reply) : reply(403)
   }
   if (request.url.startsWith(`${OWN_ORIGIN}/`)) {
     const path = decodeURIComponent(new URL(request.url).pathname)
@@ -92,6 +99,27 @@ async function answer(session: DevtoolsSession, paused: Paused, options: OwnPage
     return bytes ? reply(200, bytes, typeOf(file)) : reply(404, `${path} is missing`)
   }
   return passOn(session, paused)
+}
+
+async function answerWithLocalFile({ request, resourceType }: Paused, reply: Reply) {
+  // The browser accepts parts of a file only from an HTTP address.
+  if (resourceType === 'Media' && isLocalAddress(request.url)) {
+    return reply(307, '', 'text/plain', [{ name: 'location', value: OWN_ORIGIN + readableAddress(request.url) }])
+  }
+  const file = localFile(request.url.replace(OWN_FILES, 'localapp://'))
+  const type = TYPES[extname(file).toLowerCase()] ?? ((await import('mime-types')).lookup(file) || BYTES)
+  const range = header(request, 'range')
+  if (!range) {
+    const bytes = await readToShow(file)
+    return bytes ? reply(200, bytes, type, allowed(OWN_ORIGIN)) : reply(404, 'not Found')
+  }
+  const part = await readRange(file, range).catch(() => undefined)
+  if (!part) return reply(404, 'not Found')
+  return reply(part.bytes.length ? 206 : 416, part.bytes, type, [
+    { name: 'content-range', value: part.contentRange },
+    { name: 'content-length', value: String(part.bytes.length) },
+    { name: 'accept-ranges', value: 'bytes' },
+  ])
 }
 
 /** A request to somebody else's server. Only the program's own pages get its answer past the browser's origin rule. */
@@ -143,4 +171,4 @@ function lookUp(sender: PageHandle, text: string): string {
   }
 }
 
-const typeOf = (file: string) => TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream'
+const typeOf = (file: string) => TYPES[extname(file).toLowerCase()] ?? BYTES

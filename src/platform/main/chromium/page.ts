@@ -143,10 +143,12 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     if (message.report) return this.options.onReport(message as WindowReport)
     const { channel = '', args = [], request } = message
     if (request === undefined) return deliver(this, channel, args)
-    answerRequest(this, channel, args).then(
-      (answer) => this.post(encode({ request, answer })),
-      (error) => this.post(encode({ request, error })),
-    )
+    const { documentId } = this
+    void answerRequest(this, channel, args)
+      .then((answer) => encode({ request, answer }))
+      .catch((error) => encode({ request, error }))
+      // A reloaded page numbers its requests anew, and would take this for the answer to one of them.
+      .then((reply) => documentId === this.documentId && this.post(reply))
   }
 
   send<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>) {

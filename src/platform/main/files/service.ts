@@ -3,6 +3,7 @@ import { access, appendFile, constants, rename, writeFile } from 'node:fs/promis
 import { dirname, resolve } from 'node:path'
 import type { JobId, Progress } from '../../common/files'
 import { handle, on, type PageHandle } from '../channels'
+import { chooseSavePath } from '../dialogs'
 import { temporaryPath, type TemporaryPath } from '../temporary-paths'
 import { allWindows } from '../windows'
 import * as disk from './disk'
@@ -37,6 +38,7 @@ export function serveFiles() {
   handle('files/upload', (page, id, url, path, options) =>
     runJob(page, id, async (job) => (await transfers()).upload(url, path, options, job)),
   )
+  handle('files/chooseSavePath', (_, defaultName) => chooseSavePath(defaultName))
   on('files/cancel', (_, id) => running.get(id)?.abort())
 }
 
