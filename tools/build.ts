@@ -33,13 +33,23 @@ const TARGETS: Target[] = [
   },
 ]
 const WEB: Target = { ...TARGETS[0]!, name: 'web build', mode: 'web', result: 'dist/web/index.html' }
+const GALLERY: Target = {
+  ...TARGETS[0]!,
+  name: 'gallery',
+  configFile: 'src/ui-kit/gallery/main/vite-config.ts',
+  result: 'dist/gallery/index.html',
+}
 
 const newest = (patterns: string[]) =>
   Math.max(...patterns.flatMap((pattern) => globSync(pattern)).map((file) => statSync(file).mtimeMs))
 
 const isCurrent = ({ sources, result }: Target) => existsSync(result) && statSync(result).mtimeMs >= newest(sources)
 
-const wanted = process.argv.includes('--web') ? [...TARGETS, WEB] : TARGETS
+const wanted = [
+  ...TARGETS,
+  ...(process.argv.includes('--web') ? [WEB] : []),
+  ...(process.argv.includes('--gallery') ? [GALLERY] : []),
+]
 const stale = wanted.filter((target) => process.argv.includes('--all') || !isCurrent(target))
 await Promise.all(
   stale.map(async ({ name, configFile, mode }) => {

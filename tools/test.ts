@@ -5,7 +5,7 @@ const STEPS: [name: string, command: string, ...args: string[]][] = [
   ['Types', 'node', 'tools/types.ts'],
   ['Lint', 'oxlint', '--deny-warnings'],
   ['Formatting', 'prettier', '--check', '--log-level=warn', '.'],
-  ['Build', 'node', 'tools/build.ts', '--web'],
+  ['Build', 'node', 'tools/build.ts', '--web', '--gallery'],
   ['Tests', 'vitest', 'run', '--reporter=dot', ...process.argv.slice(2)],
 ]
 

@@ -20,7 +20,7 @@ function loggedQuestion(flag: Flag): boolean {
 }
 
 function cameByUpdateWithout(flag: Flag): boolean {
-  if (!Storage.getItem<{ value?: boolean }>(flag)?.value && isUpdated()) return true
+  if (!Storage.getItem(flag)?.value && isUpdated()) return true
   setFlag(flag)
   return false
 }

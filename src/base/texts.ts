@@ -63,7 +63,7 @@ export function hasText(key: string): key is TextKey {
 
 /** The stored language, whatever it is, else the system's. */
 export function getDefaultLanguage(): string {
-  return Storage.getItem<string>('currentLanguage') || getLocale()
+  return Storage.getItem('currentLanguage') || getLocale()
 }
 
 /** The language of the system, English when there are no texts in it. */

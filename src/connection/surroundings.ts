@@ -34,21 +34,6 @@ export interface MirrorChannelClass {
   clickTime?: number
 }
 
-/** The computer's adapters, as the local connect service sees them. */
-export interface AdapterFacts {
-  isVPNOpened: boolean
-  isBleOpened: boolean
-  isWlanAvaliable: boolean
-  wlanChannel: number
-}
-
-export interface SystemStatus {
-  firewall: boolean
-  hotspot_fre: string
-  hotspot_share: string
-  projection_com: boolean
-}
-
 export interface Surroundings {
   MirrorChannel: MirrorChannelClass
   /** Tells the mouse and keyboard relay that a device has gone. */
@@ -67,11 +52,6 @@ export interface Surroundings {
   offerPhoneUpgrade(files: string[], baseUrl: string): void
   /** The state of the photo backup of the connected device; 2 while it runs. */
   getBackupStatus(deviceType: DeviceType | undefined): number | undefined
-  /** Ask the connect service; refused when it doesn't answer. */
-  checkAdapters(): Promise<AdapterFacts>
-  getSystemStatus(): Promise<SystemStatus>
-  /** This computer's addresses as the connect service told them last. */
-  getKnownAddresses(): string[]
 }
 
 /** Stands for the mirroring program's channel where there is none. */
@@ -87,8 +67,6 @@ class NoMirrorChannel implements MirrorChannel {
   close = () => Promise.resolve()
 }
 
-const noAnswer = () => Promise.reject(new Error('No connect service'))
-
 export const surroundings: Surroundings = {
   MirrorChannel: NoMirrorChannel,
   mobileDeviceDisconnected() {},
@@ -99,9 +77,6 @@ export const surroundings: Surroundings = {
   reportConnect() {},
   offerPhoneUpgrade() {},
   getBackupStatus: () => undefined,
-  checkAdapters: noAnswer,
-  getSystemStatus: noAnswer,
-  getKnownAddresses: () => [],
 }
 
 export function surroundConnection(given: Partial<Surroundings>) {

@@ -3,13 +3,13 @@
  * to what the reply says about the login, the cloud space and the network.
  */
 import { create, type AxiosError, type AxiosRequestConfig, type AxiosResponse } from 'axios'
+import { storedLogin } from '@/base/common/user'
 import { getAppVersion, isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { UseLoginMode } from '@/base/common/app-vocabulary'
 import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags'
 import { CommonMsgTips } from '@/base/topics'
-import type { LoginRecord } from './common/account'
 import { decipherReply } from './reply-cipher'
 import { serverReactions } from './server-reactions'
 
@@ -51,7 +51,7 @@ export class ApiHttpClient {
     const client = create({ baseURL, timeout: TIMEOUT_MS, withCredentials: true })
     client.interceptors.request.use((config) => {
       if (config.headers.has('openId')) return config
-      const { token, openId } = Storage.getItem<LoginRecord>('userInfo') ?? {}
+      const { token, openId } = storedLogin() ?? {}
       const account = { token, userId: openId, source: SOURCE, version: this.version }
       for (const [name, value] of Object.entries(account)) config.headers.set(name, value)
       return config
@@ -141,8 +141,8 @@ function loginExpired(error: AxiosError) {
     Storage.removeItem('userInfo')
     return
   }
-  const mode = Storage.getItem<{ mode?: UseLoginMode }>('useLogin')?.mode
-  if (!Storage.getItem('userInfo') && mode !== UseLoginMode.RELIST_MODE) return
+  const mode = Storage.getItem('useLogin')?.mode
+  if (!storedLogin() && mode !== UseLoginMode.RELIST_MODE) return
   commonLog(`The login has expired, found by ${requestLine(error)}`)
   CommonMsgTips.showTokenExpireTips()
 }

@@ -1,7 +1,6 @@
 /** The plain client for the cloud disk and the export of documents: account headers, a long time-out, the whole body. */
 import { create, type AxiosRequestConfig } from 'axios'
-import { Storage } from '@/base/common/storage'
-import type { LoginRecord } from './common/account'
+import { storedLogin } from '@/base/common/user'
 
 const TIMEOUT_MS = 300_000
 
@@ -17,7 +16,7 @@ const client = create({ timeout: TIMEOUT_MS, withCredentials: true })
 client.interceptors.request.use((config) => {
   const { openid, token: withToken } = config as WebRequest
   if (openid === false || config.headers.has('openId')) return config
-  const { openId, token } = Storage.getItem<LoginRecord>('userInfo') ?? {}
+  const { openId, token } = storedLogin() ?? {}
   config.headers.set('openId', openId)
   if (withToken) config.headers.set('token', token)
   return config

@@ -1,7 +1,7 @@
 /** Behaviours that connections to helper programs take on, each by one call when the connection is made. */
+import { storedLogin } from '@/base/common/user'
 import { sendTask, traceTask } from '@/analytics/entry-points'
 import { commonLog } from '@/base/common/log'
-import { Storage } from '@/base/common/storage'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { on } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
@@ -79,7 +79,7 @@ export function systemEventMixin(server: ExternalApplicationServer) {
     unsubscribe()
     subscriptions = [
       on('window/event', (event) => server.sendMsg(`system:${event}`)),
-      eventBus.on(EVENT_BUS_ENUM.LOGIN, () => server.sendMsg('system:login', Storage.getItem('userInfo'))),
+      eventBus.on(EVENT_BUS_ENUM.LOGIN, () => server.sendMsg('system:login', storedLogin())),
       eventBus.on(EVENT_BUS_ENUM.LOGOUT, () => server.sendMsg('system:sign-out', {})),
     ]
   })

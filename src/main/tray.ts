@@ -33,7 +33,7 @@ const MAC_ICON = 'macIconTemplate@2x.png'
 export function initTray() {
   const icon = iconFile()
   __log.info(`iconpath:${icon}`)
-  showTray(icon, Storage.getItem<string>('currentLanguage') ?? DEFAULT_LANGUAGE)
+  showTray(icon, Storage.getItem('currentLanguage') ?? DEFAULT_LANGUAGE)
   on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, { lang }) => showTray(icon, lang))
 }
 

@@ -1,4 +1,5 @@
 /** Serves what the mirroring program of a device asks for: settings to be told or kept, a restart, a settings page. */
+import type { FilterChoice } from '@/data/common/stored-settings'
 import { errorText } from '@/base/common/error-text'
 import { Storage } from '@/base/common/storage'
 import { EVENT_BUS_ENUM, eventBus, type SettingsPageLink } from '@/base/event-bus'
@@ -26,7 +27,7 @@ interface Payload {
 
 export interface FilterSwitch extends Payload {
   type: 'commonFilters' | 'customFilters' | 'noFilters'
-  commonFilters?: unknown
+  commonFilters: FilterChoice
   customFilters?: unknown
 }
 
@@ -98,8 +99,8 @@ function setFilterSwitch(payload: FilterSwitch) {
 }
 
 function requestImageFilter({ deviceId }: Payload) {
-  const isPresetOn = findDeviceSetting<boolean>(deviceId, 'commonFiltersStorage') ?? true
-  const isCustomOn = findDeviceSetting<boolean>(deviceId, 'customFiltersStorage') ?? false
+  const isPresetOn = findDeviceSetting(deviceId, 'commonFiltersStorage') ?? true
+  const isCustomOn = findDeviceSetting(deviceId, 'customFiltersStorage') ?? false
   const answer = { type: 'noFilters', customFilters: '' as unknown, commonFilters: '' as unknown }
   if (isCustomOn) {
     answer.type = 'customFilters'
@@ -136,7 +137,7 @@ function requestScreenRecordDir({ deviceId }: Payload) {
 /** Also called by the settings pages, when the settings of the highlight playback have changed. */
 export function requestHightlightPlaybackInfo(text: string) {
   withPayload(({ deviceId }) => {
-    const labelOf = (key: string) => Storage.getItem<{ label?: string }>(key)?.label
+    const labelOf = (key: 'highLightPlaybackTime' | 'highLightPlaybackLimit') => Storage.getItem(key)?.label
     sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.SEND_HIGHLIGHT_PLAYBACK_INFO, {
       saveVideoSwitch: Storage.getItem('saveVideoSwitch') ?? true,
       dir: useCommonStore().getHighLightPlaybackDir,

@@ -6,7 +6,7 @@ import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
 import { getJsonParse } from '@/base/common/json'
 import { commonLog } from '@/base/common/log'
-import { Storage } from '@/base/common/storage'
+import { Storage, type KeyHolding } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { send } from '@/platform/channels'
 import { connectedDevices } from '@/state/connected-devices'
@@ -16,7 +16,7 @@ const REPORTED = {
   pixels: { key: 'screen', name: 'pixels' },
   top_mirror_window: { key: 'top_mirror_window', name: 'top_mirror_window' },
   audio_setting_screen: { key: 'no_audio', name: 'no_audio' },
-}
+} as const
 
 /** At the page's start: settings that were never reported get their defaults. */
 export function updateStroageScreenArg() {
@@ -49,7 +49,7 @@ function onReport(message: string, handle: (value: unknown) => void) {
   channel?.on(message, (body) => handle((getJsonParse(body) as { value?: unknown }).value))
 }
 
-function store(key: string, value: string) {
+function store(key: KeyHolding<string>, value: string) {
   commonLog(`${key} = ${value}`)
   Storage.setItem(key, value)
 }

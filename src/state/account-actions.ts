@@ -2,18 +2,15 @@
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
-import { getContactText } from '@/base/common/user'
+import { getContactText, storedLogin, type LoginRecord } from '@/base/common/user'
 import { deepCopy } from '@/base/deep-copy'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import type { LoginRecord } from '@/data/common/account'
 import { accountApi, failureText, isLoginOver } from './account-api'
 import { avatarKeeper } from './avatar'
 import type { CommonState } from './common-state'
 import { skipWebSite } from './web-site'
 
 const LOGOUT_FLAG_DELAY_MS = 200
-
-const storedLogin = () => Storage.getItem<LoginRecord>('userInfo')
 
 /** An answer may come after a logout, or after a login with another account: then it must not bring the old one back. */
 const isStillLoggedIn = ({ token }: LoginRecord) => storedLogin()?.token === token

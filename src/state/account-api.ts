@@ -1,9 +1,10 @@
 /** The calls about the account and its settings: the account gateway's, and those to the common database. */
+import { type LoginRecord } from '@/base/common/user'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import type { ApiBase, ApiRequest } from '@/data/api-base'
-import type { LoginRecord, StoredUser, UserDetail, UserInfo } from '@/data/common/account'
+import type { StoredUser, UserDetail, UserInfo } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
 import { apiModuleEnum } from '@/data/common/database-calls'
 

@@ -1,8 +1,8 @@
 /** How the store `common` reads, saves and first creates the settings of an account. */
+import { storedLogin } from '@/base/common/user'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
-import type { LoginRecord } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
 import { accountApi, failureText, type ServerConfig } from './account-api'
 import type { CommonState } from './common-state'
@@ -50,7 +50,7 @@ export function appConfigActions(state: CommonState) {
   /** Reads the account's settings, and creates them when there are none. */
   async function INIT_ACCOUNT_SETUP_INFO(): Promise<AppInfo | undefined> {
     commonLog('INIT_ACCOUNT_SETUP_INFO')
-    const openId = Storage.getItem<LoginRecord>('userInfo')?.openId || VISITOR
+    const openId = storedLogin()?.openId || VISITOR
     const config = await GET_APP_CONFIG(openId)
     if (!config) await INIT_USER_SETUP_INFO(openId)
     commonLog(`appConfig:${JSON.stringify(config)}`)

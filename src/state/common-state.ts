@@ -6,7 +6,7 @@ import {
   UPGRADE_STATUS_ENUM,
   type UseLoginMode,
 } from '@/base/common/app-vocabulary'
-import { Storage } from '@/base/common/storage'
+import { Storage, type KeyHolding } from '@/base/common/storage'
 import { ResCodeEnum, SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
 import { emptyUserInfo, type UserInfo } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
@@ -168,7 +168,7 @@ export function initialCommonState(): CommonState {
   return {
     userInfo: emptyUserInfo(),
     appInfo: initialAppInfo(),
-    checkLoginMode: Storage.getItem<{ mode: UseLoginMode }>('useLogin')?.mode,
+    checkLoginMode: Storage.getItem('useLogin')?.mode,
     checkLocalDataMode: checkLocalDataMode.LOG_IN,
 
     backupDir: storedText('backupDir'),
@@ -189,9 +189,7 @@ export function initialCommonState(): CommonState {
     processArgv: [],
     currentBatchReportList: [],
     currentModuleName: 'note',
-    moduleOrderList: (Storage.getItem<string[]>('moduleSort') ?? ['note', 'calendar', 'album']).filter(
-      (name) => name !== 'info',
-    ),
+    moduleOrderList: (Storage.getItem('moduleSort') ?? ['note', 'calendar', 'album']).filter((name) => name !== 'info'),
     windowCollapse: undefined,
     hiddenTodos: true,
 
@@ -255,7 +253,7 @@ export function initialCommonState(): CommonState {
   }
 }
 
-const storedText = (key: string) => Storage.getItem<string>(key) ?? ''
+const storedText = (key: KeyHolding<string>) => Storage.getItem(key) ?? ''
 
 function noMessage(moduleId: SyncModuleEnum): SyncServiceMessage {
   return {

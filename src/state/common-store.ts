@@ -5,7 +5,7 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, toRefs } from 'vue'
 import { isWeb } from '@/base/common/build'
-import { Storage } from '@/base/common/storage'
+import { Storage, type StorageKey, type StoredValues } from '@/base/common/storage'
 import { SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
 import { deepCopy } from '@/base/deep-copy'
 import { programFacts } from '@/base/program'
@@ -108,9 +108,9 @@ function setters(state: CommonState) {
 
   /** Also keeps the value in `Storage`, under the field's name. */
   const setsAndStores =
-    <K extends Key>(key: K) =>
-    (value: CommonState[K]) => {
-      Storage.setItem<string>(key, deepCopy(value))
+    <K extends Key & StorageKey>(key: K) =>
+    (value: CommonState[K] & StoredValues[K]) => {
+      Storage.setItem(key, deepCopy(value))
       state[key] = deepCopy(value)
     }
 

@@ -9,7 +9,7 @@ import { RtlScheme } from '@/base/common/app-vocabulary'
 import { isWeb } from '@/base/common/build'
 import { DEFAULT_LANGUAGE, isKnownLanguage, isRtlLanguage } from '@/base/common/languages'
 import { commonLog } from '@/base/common/log'
-import { Storage } from '@/base/common/storage'
+import { Storage, type StorageKey, type StoredValues } from '@/base/common/storage'
 import { send } from '@/platform/channels'
 import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { useCommonStore } from './common-store'
@@ -38,7 +38,7 @@ export const LanguageManager = {
   init() {
     const stored = Storage.getItem('currentLanguage')
     language = isKnownLanguage(stored) ? stored : DEFAULT_LANGUAGE
-    countryCode = Storage.getItem<string>('countryCode') || 'cn'
+    countryCode = Storage.getItem('countryCode') || 'cn'
     showDirection()
     tellStore()
   },
@@ -83,14 +83,14 @@ const tellPhones = useDebounceFn(() => {
 }, TELL_PHONES_AFTER_MS)
 
 /** The main process stores these answers at each start. A page keeps the first that it reads. */
-function answers<T extends boolean | string>(question: string, key: string, absent: T): () => T {
-  let known: T | undefined
+function answers<K extends StorageKey>(question: string, key: K, absent: StoredValues[K]): () => StoredValues[K] {
+  let known: StoredValues[K] | undefined
   return () => {
     commonLog(`${question}:${known === undefined}`)
     if (known === undefined) {
-      known = Storage.getItem<T>(key) || absent
+      known = Storage.getItem(key) || absent
       commonLog(`Browser Country ${key}:${known}`)
     }
-    return known
+    return known as StoredValues[K]
   }
 }

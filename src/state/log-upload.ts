@@ -49,7 +49,7 @@ export function reUploadLog() {
   commonLog(`isReUploadLog:${isOwed}`)
   if (isOwed !== true) return
   try {
-    uploadLog(Storage.getItem<string>('logId') ?? '', Storage.getItem<string>('logTimeStamp') ?? '')
+    uploadLog(Storage.getItem('logId') ?? '', Storage.getItem('logTimeStamp') ?? '')
   } catch (error) {
     commonLog(`reUploadLog error:${error}`, 'error')
   }

@@ -29,7 +29,6 @@ import { $message, showToast } from './feedback/message'
 import { autoscrollbar } from './helpers/autoscrollbar'
 import SvgIcon from './icons/SvgIcon.vue'
 import type { KitTags } from './tags'
-import { useTraceTask, type TraceTask } from './trace'
 
 type Load = () => Promise<Component | { default: Component }>
 
@@ -80,10 +79,9 @@ const tags: Record<keyof KitTags, Component> = {
   'popup-wrapper': soon(() => import('./context-menu/PopupWrapper.vue')),
 }
 
-export function uiKitRegistration(app: App, { traceTask }: { traceTask?: TraceTask } = {}) {
+export function uiKitRegistration(app: App) {
   for (const [tag, component] of Object.entries(tags)) app.component(tag, component)
   app.directive('autoscrollbar', autoscrollbar)
   Object.assign(app.config.globalProperties, { $message, $soleMessage: showToast, $confirm })
-  if (traceTask) useTraceTask(traceTask)
   requestIdleCallback(() => soonNeeded.forEach((load) => void load()))
 }

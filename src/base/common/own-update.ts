@@ -4,5 +4,5 @@ import { Storage } from './storage'
 /** Whether this installation has come through an update. An empty folder name counts: the update was installed. */
 export function cameByUpdate(isMac: boolean): boolean {
   if (isMac) return Storage.has('updateRelaunchflags')
-  return Storage.getItem<{ updateDir?: string }>('updateDir')?.updateDir !== undefined
+  return Storage.getItem('updateDir')?.updateDir !== undefined
 }

@@ -3,6 +3,8 @@
  * Each side puts its own backend under it before anything reads: the store file, a page's live copy of it, or the
  * browser's local storage in the web build.
  */
+import type { ProgramValues } from './stored-values'
+
 export interface StorageBackend {
   getItem(key: string): unknown
   setItem(key: string, value: unknown): void
@@ -17,30 +19,28 @@ export function setStorageBackend(other: StorageBackend) {
   backend = other
 }
 
-/** What is stored under the keys that have a fixed form. Modules add their own. */
-export interface StoredValues {}
+/** Every key with the type of its value. Features add their own keys, beside the code that writes them. */
+export interface StoredValues extends ProgramValues {}
 
-type ValueOf<K extends string> = K extends keyof StoredValues ? StoredValues[K] | undefined : unknown
+export type StorageKey = keyof StoredValues
 
-/** The stored value, or `undefined`. For a key without a fixed form the caller names the type that it stored. */
-function getItem<K extends keyof StoredValues>(key: K): StoredValues[K] | undefined
-function getItem<T = unknown>(key: string): T | undefined
-function getItem(key: string): unknown {
-  return backend.getItem(key)
-}
+/** The keys whose values are of this type. */
+export type KeyHolding<T> = { [K in StorageKey]: StoredValues[K] extends T ? K : never }[StorageKey]
 
 export const Storage = {
-  getItem,
+  getItem<K extends StorageKey>(key: K): StoredValues[K] | undefined {
+    return backend.getItem(key) as StoredValues[K] | undefined
+  },
 
-  setItem<K extends string>(key: K, value: ValueOf<K>) {
+  setItem<K extends StorageKey>(key: K, value: StoredValues[K] | undefined) {
     if (value !== undefined) backend.setItem(key, value)
   },
 
-  removeItem(key: string) {
+  removeItem(key: StorageKey) {
     backend.removeItem(key)
   },
 
-  has(key: string): boolean {
+  has(key: StorageKey): boolean {
     return backend.has(key)
   },
 

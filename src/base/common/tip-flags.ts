@@ -4,6 +4,6 @@ import { Storage } from './storage'
 export type TipKind = 'netWork' | 'spaceFull' | 'sfTipsComplete'
 
 /** Nothing when the kind was never set. */
-export const isEnableGloblaTips = (kind: TipKind) => Storage.getItem<{ flag?: boolean }>(kind)?.flag
+export const isEnableGloblaTips = (kind: TipKind) => Storage.getItem(kind)?.flag
 
 export const setEnableGloblaTips = (kind: TipKind, flag: boolean) => Storage.setItem(kind, { flag })

@@ -2,7 +2,24 @@
 import type { UseLoginMode } from './app-vocabulary'
 import { Storage } from './storage'
 
-export const isLogin = () => Boolean(Storage.getItem<{ token?: string }>('userInfo')?.token)
+/** What a login leaves, kept under the `Storage` key "userInfo". Every request to a server takes its credentials from here. */
+export interface LoginRecord {
+  quor_account_cookie_pexo_openid?: string
+  quor_account_cookie_pexo_quortoken?: string
+  /** The same two under the names that every reader uses. */
+  openId?: string
+  token?: string
+  quor_account_cookie_pexo_deviceid?: string
+  quor_account_cookie_pexo_regioncode?: string
+  quor_account_cookie_cloud_checksum?: string
+  quor_account_cookie_cloud_openid?: string
+  quor_yun_csrftoken?: string
+}
+
+/** The login record; undefined while nobody is logged in. */
+export const storedLogin = () => Storage.getItem('userInfo')
+
+export const isLogin = () => Boolean(storedLogin()?.token)
 
 export const changeUseLogin = async (mode: UseLoginMode) => Storage.setItem('useLogin', { mode })
 

@@ -6,7 +6,7 @@ import { isWindows } from '@/platform/main/facts'
 import { Storage } from '../common/storage'
 
 export function getDeviceId(): string {
-  const known = Storage.getItem<string>('newDeviceId')
+  const known = Storage.getItem('newDeviceId')
   if (known) return known
   const id = makeDeviceId()
   // An earlier version may have left its own id there, by which servers still know the computer.

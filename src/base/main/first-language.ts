@@ -35,7 +35,7 @@ export async function getIniData() {
 /** Chooses the first start's language by a Windows language id, else by the system's locale. A chosen language stays. */
 export function initLang(languageId?: string) {
   __log.info(`__initLang__: ${languageId}, true`)
-  const currentLanguage = Storage.getItem<string>('currentLanguage')
+  const currentLanguage = Storage.getItem('currentLanguage')
   const useLogin = JSON.stringify(Storage.getItem('useLogin') ?? {})
   __log.info(`handle-lang, useLogin: ${useLogin}, currentLanguage: ${currentLanguage}, lang: ${DEFAULT_LANGUAGE}`)
   if (currentLanguage) return

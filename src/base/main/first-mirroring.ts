@@ -5,6 +5,6 @@ import { Storage } from '../common/storage'
 
 /** The launcher stores a value once it has handed this over. */
 export function isv3flagFn(): boolean {
-  const isTold = Storage.getItem<{ value?: boolean }>('isv3flagFn')?.value !== undefined
+  const isTold = Storage.getItem('isv3flagFn')?.value !== undefined
   return !isTold && cameByUpdate(isMac())
 }

@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { pretend } from '@/platform/main/facts'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { fakeLogByWeb } from '../common/log'
-import { memoryBackend, Storage, setStorageBackend } from '../common/storage'
+import { memoryBackend, Storage, setStorageBackend, type StorageKey } from '../common/storage'
 import { getDeviceId } from './device-id'
 import { isv3flagFn } from './first-mirroring'
 import { getIniData } from './first-language'
@@ -23,7 +23,7 @@ beforeEach(() => {
   return pretend({ platform: 'win32' })
 })
 
-const stored = (...keys: string[]) => keys.map((key) => Storage.getItem(key))
+const stored = (...keys: StorageKey[]) => keys.map((key) => Storage.getItem(key))
 
 test.each([
   ['BuriedPointConfigure=0\nLanguageID=2052', ['0', 'zh_CN', false]],

@@ -3,7 +3,7 @@ import { Storage } from '@/base/common/storage'
 import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from './attempt-record'
-import { surroundConnection } from '../surroundings'
+import { ConnectionStrategy } from '../modes/connection-strategy'
 
 const sent = vi.hoisted(() => vi.fn())
 vi.mock('@/analytics/entry-points', () => ({ sendTask: sent }))
@@ -12,7 +12,9 @@ const record = ConnectBuryingPoint.getInstance()
 const adapters = { isVPNOpened: false, isBleOpened: true, isWlanAvaliable: true, wlanChannel: 36 }
 beforeEach(() => {
   sent.mockClear()
-  surroundConnection({ checkAdapters: async () => adapters })
+  const strategy = ConnectionStrategy.getInstance()
+  vi.spyOn(strategy, 'checkBleWlanModule').mockResolvedValue({ ...strategy.moduleStatus, ...adapters })
+  vi.spyOn(strategy, 'getSystemStatus').mockRejectedValue(new Error('No connect service'))
 })
 
 const report = () => sent.mock.calls[0]![0].params

@@ -3,6 +3,7 @@
  * everything that connects goes by the record: while it holds a connect type no other attempt may start, and an attempt
  * is over for everybody as soon as the record is cleared or taken by the next one.
  */
+import { eventBus } from '@/base/event-bus'
 import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
@@ -19,7 +20,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { OsUtil } from '../services/computer'
 import { ConnectionStore } from '../connection-store'
 import { logFrom } from '../log'
-import { surroundings } from '../surroundings'
+import { ConnectionStrategy } from '../modes/connection-strategy'
 import { frequencyOf, getScene } from '../device/wifi-channels'
 
 /** Step pieces, without the connect type's letter, of attempts that ended without a fault. */
@@ -153,7 +154,7 @@ export class ConnectBuryingPoint {
       duration: extra.connect_result === '1' ? String(Date.now() - attempt.startTime) : '',
       is_vpn: '0',
       product: '',
-      connect_unique_id: `${(Storage.getItem<string>('newDeviceId') ?? '').slice(0, 6)}_${attempt.startTime}`,
+      connect_unique_id: `${(Storage.getItem('newDeviceId') ?? '').slice(0, 6)}_${attempt.startTime}`,
       other_device: this.getOtherDevice(attempt.deviceType)?.product ?? '',
       is_auto_connect: flag(attempt.isAutoConnect),
       page_type: this.#pageType,
@@ -182,9 +183,15 @@ export class ConnectBuryingPoint {
   }
 }
 
+eventBus.on('adapters-checked', ({ wlanName, pcIp }) => {
+  ConnectBuryingPoint.getInstance().setPcSsid(wlanName)
+  ConnectBuryingPoint.getInstance().setPcIp(pcIp)
+})
+
 async function addAdapterFacts(report: Report) {
   try {
-    const { isVPNOpened, isBleOpened, isWlanAvaliable, wlanChannel } = await surroundings.checkAdapters()
+    const { isVPNOpened, isBleOpened, isWlanAvaliable, wlanChannel } =
+      await ConnectionStrategy.getInstance().checkBleWlanModule()
     const frequency = wlanChannel > 0 ? frequencyOf(wlanChannel) : -1
     Object.assign(report, {
       is_vpn: flag(isVPNOpened),
@@ -201,7 +208,8 @@ async function addAdapterFacts(report: Report) {
 
 async function addSystemStatus(report: Report) {
   try {
-    const { firewall, hotspot_fre, hotspot_share, projection_com } = await surroundings.getSystemStatus()
+    const { firewall, hotspot_fre, hotspot_share, projection_com } =
+      await ConnectionStrategy.getInstance().getSystemStatus()
     Object.assign(report, {
       firewall: flag(firewall),
       hotspot_fre,

@@ -76,7 +76,7 @@ export const MobileDeviceManager = {
 
   /** Gives a device that connects for the first time its image filters. */
   handleUpdateFilter({ device: { device_id } }: MobileDevice) {
-    const keys = ['commonFiltersStorage', 'customFiltersStorage']
+    const keys = ['commonFiltersStorage', 'customFiltersStorage'] as const
     if (keys.some((key) => findDeviceSetting(device_id, key) !== undefined)) return
     const isCommonOn = Boolean(Storage.getItem('commonFilters'))
     const isCustomOn = Boolean(Storage.getItem('customFilters'))

@@ -1,23 +1,35 @@
 /** Settings of each device: under a setting's key `Storage` holds a list with one entry for each device. */
-import { Storage } from '@/base/common/storage'
 import { commonLog } from '@/base/common/log'
+import { Storage, type KeyHolding, type StoredValues } from '@/base/common/storage'
 
 export interface DeviceSetting<T = unknown> {
   deviceId: string
   value: T
 }
 
-export function setStorageInfo(deviceId: string | undefined, key: string, value: unknown) {
+export type DeviceSettingKey = KeyHolding<DeviceSetting[]>
+export type DeviceSettingValue<K extends DeviceSettingKey> = StoredValues[K][number]['value']
+
+export function setStorageInfo<K extends DeviceSettingKey>(
+  deviceId: string | undefined,
+  key: K,
+  value: DeviceSettingValue<K>,
+) {
   const id = deviceId ?? ''
   commonLog(`[setStorageInfo][${id}][${key}][${value}]$$`)
-  const settings = Storage.getItem<DeviceSetting[]>(key) ?? []
+  const settings = entriesOf(key)
   const known = settings.filter((setting) => setting.deviceId === id)
   for (const setting of known) setting.value = value
-  Storage.setItem(key, known.length ? settings : [...settings, { deviceId: id, value }])
+  Storage.setItem(key, (known.length ? settings : [...settings, { deviceId: id, value }]) as StoredValues[K])
 }
 
-/** The entry whose device id contains this one. */
-export function findDeviceSetting<T>(deviceId: string | undefined, key: string): T | undefined {
-  const settings = Storage.getItem<DeviceSetting<T>[]>(key) ?? []
-  return settings.find((setting) => setting.deviceId.includes(deviceId ?? ''))?.value
+/** The value of the entry whose device id contains this one. */
+export function findDeviceSetting<K extends DeviceSettingKey>(
+  deviceId: string | undefined,
+  key: K,
+): DeviceSettingValue<K> | undefined {
+  return entriesOf(key).find((setting) => setting.deviceId.includes(deviceId ?? ''))?.value
 }
+
+const entriesOf = <K extends DeviceSettingKey>(key: K): DeviceSetting<DeviceSettingValue<K>>[] =>
+  Storage.getItem(key) ?? []

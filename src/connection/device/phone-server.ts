@@ -45,7 +45,7 @@ export const addressOf = ({ ip, port }: DeviceRecord) =>
 /** What the phone is told of this computer when it is asked about itself. */
 export const introduceComputer = (pc_name: string) => ({
   pc_name,
-  pcDeviceId: Storage.getItem<string>('newDeviceId'),
+  pcDeviceId: Storage.getItem('newDeviceId'),
   ...accountFacts(),
 })
 

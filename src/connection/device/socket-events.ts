@@ -80,7 +80,7 @@ export class WebsocketMessageHandler {
         id: connectionId,
       },
     })
-    const liveBroadcastSoftwares = Storage.getItem<string>('liveBroadcastSoftwares')
+    const liveBroadcastSoftwares = Storage.getItem('liveBroadcastSoftwares')
     sendGameTask({
       eventId: GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT.LIVE_BROAD_CAST_SOFTWARES,
       params: { liveBroadcastSoftwares },

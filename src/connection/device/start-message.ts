@@ -2,6 +2,7 @@
  * The start message: tells a newly connected phone which apps this computer offers it (files, mouse and keyboard, clip
  * board), and gives the helper programs behind them what they need to begin.
  */
+import { ConnectionStrategy } from '../modes/connection-strategy'
 import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
@@ -38,7 +39,7 @@ export function createApplicationInitData(isMac: boolean) {
   const xdfsPath = surroundings.getXdfsPath()
   if (isMac) return { pcDeviceId: '', key: '', iv: '', deviceName: '', nickName: '', xdfsPath }
   return {
-    pcDeviceId: (Storage.getItem<string>('newDeviceId') ?? '').slice(0, 6),
+    pcDeviceId: (Storage.getItem('newDeviceId') ?? '').slice(0, 6),
     ...getApplicationKey(),
     deviceName: OsUtil.getHostName(),
     nickName: getNickName(),
@@ -112,7 +113,7 @@ export function sendStartMessage(mobileDevice: MobileDevice) {
   const clipboard = appInfo.find(({ appName }) => appName === APP_NAME.SUPER_CLIPBOARD)
   if (clipboard) clipboard.switchEnable = isClipboardShared(mobileDevice)
   const pcInfo = {
-    ip: device.pcIp || surroundings.getKnownAddresses()[0] || '',
+    ip: device.pcIp || ConnectionStrategy.getInstance().moduleStatus.pcIp[0] || '',
     pcDeviceId: applicationInitData.pcDeviceId,
     pcDeviceName: maskPcName(OsUtil.getHostName()),
     key: applicationInitData.key,

@@ -3,18 +3,31 @@
  * screens, and tells the service whose account and which folder the program uses.
  */
 import { ref } from 'vue'
+import { eventBus } from '@/base/event-bus'
 import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { programFacts } from '@/base/program'
 import { frameWithoutLength } from '@/protocol/common/local-framing'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
-import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { OsUtil } from '../services/computer'
 import { logFrom } from '../log'
-import { surroundConnection, type SystemStatus } from '../surroundings'
 import { adapterFacts, readAdapterStatus, type AdapterReply, type PcAdapterStatus } from './adapter-status'
 import { askConnectService, HttpPost } from './connect-service'
+
+export interface SystemStatus {
+  firewall: boolean
+  hotspot_fre: string
+  hotspot_share: string
+  projection_com: boolean
+}
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** The connect service has reported this computer's adapters anew. */
+    'adapters-checked': (status: PcAdapterStatus) => void
+  }
+}
 
 /** In ms. */
 const QUERY_TIMEOUT = 4000
@@ -50,10 +63,9 @@ export class ConnectionStrategy {
     const facts = await this.#queryAdapter()
     this.observableStatus.value = readAdapterStatus(facts)
     if (!facts) throw new Error('no adapter facts')
-    const { wlanChannel, frequency, wlanName, pcIp } = this.moduleStatus
+    const { wlanChannel, frequency } = this.moduleStatus
     log('checkBleWlanModule', `channel: ${wlanChannel}, frequency: ${frequency}`)
-    ConnectBuryingPoint.getInstance().setPcSsid(wlanName)
-    ConnectBuryingPoint.getInstance().setPcIp(pcIp)
+    eventBus.emit('adapters-checked', this.moduleStatus)
     return this.moduleStatus
   }
 
@@ -130,9 +142,3 @@ async function notify(event: 'sendAppData' | 'accountChange', args: unknown[], t
 }
 
 const log = (operation: string, message: string) => logFrom('connection-strategy', operation)(message)
-
-surroundConnection({
-  checkAdapters: () => ConnectionStrategy.getInstance().checkBleWlanModule(),
-  getSystemStatus: () => ConnectionStrategy.getInstance().getSystemStatus(),
-  getKnownAddresses: () => ConnectionStrategy.getInstance().moduleStatus.pcIp,
-})

@@ -54,7 +54,7 @@ export const gatewayUrl = () => ApiConfig.getInstance().currentRuntimeConfig.gat
 
 /** This computer's id, which only the gateway can read. */
 const pid = () =>
-  encryptForGateway(Storage.getItem<string>('deviceId') || ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
+  encryptForGateway(Storage.getItem('deviceId') || ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
 
 async function ask<Data>(path: string, request: RequestInit): Promise<GatewayReply<Data>> {
   const response = await fetch(gatewayUrl() + path, request)

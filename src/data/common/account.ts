@@ -3,19 +3,7 @@
  * database keeps. It is a credential: no log line may carry its token or cookies, and it is enciphered wherever it is stored.
  */
 
-/** What a login leaves, kept under the `Storage` key "userInfo". Every request to a server takes its credentials from here. */
-export interface LoginRecord {
-  quor_account_cookie_pexo_openid?: string
-  quor_account_cookie_pexo_quortoken?: string
-  /** The same two under the names that every reader uses. */
-  openId?: string
-  token?: string
-  quor_account_cookie_pexo_deviceid?: string
-  quor_account_cookie_pexo_regioncode?: string
-  quor_account_cookie_cloud_checksum?: string
-  quor_account_cookie_cloud_openid?: string
-  quor_yun_csrftoken?: string
-}
+import type { LoginRecord } from '@/base/common/user'
 
 /** What the account server tells about the user, so far as the program reads it. */
 export interface UserDetail {

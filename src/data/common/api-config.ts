@@ -127,7 +127,7 @@ export class ServerConfig {
 const environmentNamed = (name: string) =>
   Object.values(HOST_ENUM).find((environment) => environment === name) ?? HOST_ENUM.PROD_ENV
 
-const countryCode = () => Storage.getItem<string>('countryCode') || 'cn'
+const countryCode = () => Storage.getItem('countryCode') || 'cn'
 const room = () => serverRoomOf(countryCode())
 
 type HostField = 'gatewayProdHost' | 'feelTransTestHost' | 'feelTransPreHost' | 'feelTransProdHost'

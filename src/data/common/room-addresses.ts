@@ -11,7 +11,7 @@ let label: string | undefined
 
 /** Nothing for a room that has no services of its own. The room is the one stored when this is first asked. */
 export function getBaseUrl(): RoomAddresses | undefined {
-  label ??= Storage.getItem<string>('serverRoomLabel') || 'asia'
+  label ??= Storage.getItem('serverRoomLabel') || 'asia'
   return addressesOf(label)
 }
 

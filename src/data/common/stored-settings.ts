@@ -46,8 +46,6 @@ interface StoredSettings {
   top_mirror_window: string
   /** "no_audio:" and what the mirroring program reported last, for any device. */
   no_audio: string
-  /** The next lost connection to a server may be told; see `tip-flags.ts`. Absent: no. */
-  netWork: { flag: boolean }
   /** "pixels:" and the picture quality's digit. Absent: "pixels:2". */
   screen: string
 
@@ -59,6 +57,9 @@ interface StoredSettings {
   activeCommonFilterStorage: PerDevice<FilterChoice>
   /** Absent: `customFilterList`, else four times 0. */
   customFilterListStorage: PerDevice<FilterValue[]>
+  /** The same settings as earlier versions stored them, for all devices alike. */
+  commonFilters: boolean
+  customFilters: boolean
   activeCommonFilter: FilterChoice
   customFilterList: FilterValue[]
   /** "no_audio:" and where the sound goes: 0 computer, 1 phone, 2 both. Absent: 0. */

@@ -3,9 +3,9 @@
  * through the bridge, so none of them fails for want of a table: they log it and give their empty answer.
  */
 import { join } from 'node:path'
+import { storedLogin } from '@/base/common/user'
 import { deserializeJson, isJsonObject } from '@/base/common/json'
 import { commonLog } from '@/base/common/log'
-import { Storage } from '@/base/common/storage'
 import { appPaths } from '@/platform/main/app-paths'
 import { ownSecrets } from '@/platform/main/user-key'
 import type { StoredUser } from '../common/account'
@@ -136,7 +136,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
   }
 }
 
-const currentAccount = () => Storage.getItem<Account>('userInfo')?.openId || NO_ACCOUNT
+const currentAccount = () => storedLogin()?.openId || NO_ACCOUNT
 
 function firstAppConfig(): AppInfo {
   return {

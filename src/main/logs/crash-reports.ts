@@ -4,9 +4,9 @@
  */
 import { openAsBlob } from 'node:fs'
 import os from 'node:os'
+import { storedLogin } from '@/base/common/user'
 import { getAppVersion } from '@/base/common/build'
 import { settings } from '@/base/common/settings'
-import { Storage } from '@/base/common/storage'
 import { reachableAddress } from '@/platform/main/cloud-address'
 import { crashDumps, removeDump } from '@/platform/main/crash-dumps'
 import { isWindows } from '@/platform/main/facts'
@@ -20,7 +20,7 @@ export function registerCrashReporter() {
     productName: 'quor-collection-app',
     companyName: 'quor',
     version: getAppVersion(),
-    openid: Storage.getItem<{ openId?: string }>('userInfo')?.openId ?? NO_ACCOUNT,
+    openid: storedLogin()?.openId ?? NO_ACCOUNT,
     user: `${os.userInfo().username}@${os.hostname()}`,
     platformType: isWindows() ? '1' : '2',
   }

@@ -25,7 +25,7 @@ export function answerLogRequests() {
 export async function removeForgottenLogs() {
   const isOwed = Storage.getItem('isReUploadLog') === true
   const { removeLogsBut } = await loadArchive()
-  await removeLogsBut(isOwed ? Storage.getItem<string>('logTimeStamp') : undefined)
+  await removeLogsBut(isOwed ? Storage.getItem('logTimeStamp') : undefined)
 }
 
 async function packLogs(timeStamp: string): Promise<{ errCode: PackedLogs['errCode']; archive?: string }> {

@@ -115,3 +115,10 @@ async function succeeded(ended: Promise<number | null>, texts: { failure: string
   commonLog(`${texts.done} fail`, 'error')
   throw code
 }
+
+declare module '@/base/common/storage' {
+  interface StoredValues {
+    [KILL]: UPDATE_KILL_SERVICE_FLAGS
+    [RESTART_NOW]: UPDATE_RESTRAT_NOW_FLAGS
+  }
+}

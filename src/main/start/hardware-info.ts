@@ -1,26 +1,10 @@
 /** Gathers what the computer is made of, for the reports of the main window's page. */
 import os from 'node:os'
+import type { HardwareInfo } from '@/base/common/stored-values'
 import { Storage } from '@/base/common/storage'
 import { runCommand } from '@/platform/main/commands'
 import { displays } from '@/platform/main/displays'
 import { facts, isMac } from '@/platform/main/facts'
-
-export interface HardwareInfo {
-  brand?: string
-  model?: string
-  chipset?: string
-  /** Such as "1440 x 900". */
-  workAreaSize?: string
-  scaleFactor?: number
-  /** The first processor's name as JSON text. */
-  cpus?: string
-  graphics?: string
-  /** In bytes. */
-  totalMemory?: number
-  /** The drives, such as "C: D:". */
-  diskInfo?: string
-  osVersion?: string
-}
 
 export async function storeHardwareInfo() {
   const info: HardwareInfo = {}

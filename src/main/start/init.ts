@@ -134,7 +134,7 @@ function startLaterWork() {
   void removeForgottenLogs()
   registerScheme(OWN_SCHEME).catch((error) => __log.error(`${OWN_SCHEME} could not be registered: `, error))
   const poll = setInterval(() => {
-    const found = Storage.getItem<unknown[]>('liveBroadcastSoftwares')
+    const found = Storage.getItem('liveBroadcastSoftwares')
     if (Array.isArray(found) && found.length) clearInterval(poll)
     void getLiveBroadcastSoftwares()
   }, LIVE_SOFTWARE_POLL_MS)

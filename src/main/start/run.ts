@@ -29,7 +29,7 @@ export async function run(browser: Browser, switches: StartSwitches) {
   openStore()
   const opening = openShell(browser, {
     pagesFolder: join(appPaths.exeDir, 'pages'),
-    lastDisplay: Storage.getItem<Display>('lastDisplay'),
+    lastDisplay: Storage.getItem('lastDisplay'),
     onEnd: endWithBrowser,
   }).catch((error) => {
     // Who ends the program while it starts ends its browser, too.
@@ -90,4 +90,10 @@ async function endWithBrowser(code: number | null) {
   if (!hasDisplay()) return app.stop(1)
   const { answerCrash, askAfterCrash } = await import('../windows/page-crash')
   answerCrash(await askAfterCrash(), '[browser ended]')
+}
+
+declare module '@/base/common/storage' {
+  interface StoredValues {
+    lastDisplay: Display
+  }
 }

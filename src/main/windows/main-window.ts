@@ -54,7 +54,7 @@ export async function createWindow() {
 function firstPage(): string {
   const isFirstLaunchApp = !Storage.has('useLogin')
   if (isFirstLaunchApp) __log.info(`isFirstLaunchApp:${isFirstLaunchApp}`)
-  const name = (!isFirstLaunchApp && Storage.getItem<string>('currentModuleName')) || 'connection'
+  const name = (!isFirstLaunchApp && Storage.getItem('currentModuleName')) || 'connection'
   if (!Object.hasOwn(MODULE_URL_MAP, name)) {
     __log.info(`moduleName not found!: ${name}`)
     return 'connection'

@@ -3,7 +3,7 @@ import { sendTask, traceTask } from '@/analytics/entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
-import { Storage } from '@/base/common/storage'
+import { Storage, type KeyHolding, type StorageKey } from '@/base/common/storage'
 import { isLogin } from '@/base/common/user'
 import type { AppInfo } from '@/data/common/app-info'
 
@@ -85,7 +85,7 @@ export function switchStates({ notifyOn, autoStartOn, vireZuzaOn, calendarSyncOn
 }
 
 const text = (isTrue: boolean) => (isTrue ? '1' : '0')
-const holds = (key: string) => Boolean(Storage.getItem(key))
-const contains = (key: string, part: string) => Boolean(Storage.getItem<string>(key)?.includes(part))
+const holds = (key: StorageKey) => Boolean(Storage.getItem(key))
+const contains = (key: KeyHolding<string>, part: string) => Boolean(Storage.getItem(key)?.includes(part))
 /** Of switches that are on until somebody turns them off, kept as 1 and 0 or as true and false. */
-const isOn = (key: string) => text(Number(Storage.getItem(key) ?? 1) === 1)
+const isOn = (key: StorageKey) => text(Number(Storage.getItem(key) ?? 1) === 1)

@@ -58,11 +58,11 @@ export function reportMainWindowClose() {
 
 /** Begun ones count. */
 function minutesOfUse(): number {
-  const openTime = Number(Storage.getItem<{ openTime?: number }>('openTime')?.openTime) || Date.now()
+  const openTime = Number(Storage.getItem('openTime')?.openTime) || Date.now()
   return Math.max(1, Math.ceil((Date.now() - openTime) / MINUTE_MS))
 }
 
 function appList(): string {
-  const modules = Storage.getItem<string[]>('moduleSort') ?? ['calendar', 'info', 'album']
+  const modules = Storage.getItem('moduleSort') ?? ['calendar', 'info', 'album']
   return modules.map((name) => REPORT_NAMES[name] ?? name).join('&')
 }

@@ -3,7 +3,7 @@ import { sendTask } from '@/analytics/entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
-import { isLogin } from '@/base/common/user'
+import { isLogin, storedLogin } from '@/base/common/user'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 import { invoke } from '@/platform/channels'
 
@@ -11,18 +11,9 @@ import { invoke } from '@/platform/channels'
 const ENTRY_AFTER_MS = 2000
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** As the main process stores it. */
-interface Hardware {
-  brand?: string
-  model?: string
-  chipset?: string
-  workAreaSize?: string
-  scaleFactor?: number
-}
-
 export function reportStart() {
-  const shownAt = Storage.getItem<{ openTime: number }>('openTime')!.openTime
-  const duration = shownAt - (Storage.getItem<number>('bootStartTime') ?? shownAt)
+  const shownAt = Number(Storage.getItem('openTime')?.openTime)
+  const duration = shownAt - (Storage.getItem('bootStartTime') ?? shownAt)
   const if_upgr = Storage.getItem('updateNow') === 1 ? '1' : '0'
   sendTask({ eventId: EVENT.PC_COLD_BOOT_DURATION, params: { duration, if_upgr } })
   Storage.setItem('updateNow', 0)
@@ -44,12 +35,12 @@ async function reportDesktopEntry() {
     wifi: Number(adapters.isHaveWlanModule),
     wifi_op: Number(adapters.isWlanAvaliable),
     quor_account: Number(isLogin()),
-    openid: isLogin() ? Storage.getItem<{ openId?: string }>('userInfo')?.openId : 'visitor',
+    openid: isLogin() ? storedLogin()?.openId : 'visitor',
     chip_model: await invoke('program/architecture'),
   }
   sendTask({ eventId: EVENT.PC_ENTER_APP, params })
 
-  const { brand, model, chipset, workAreaSize, scaleFactor = 1 } = Storage.getItem<Hardware>('hardwareInfo') ?? {}
+  const { brand, model, chipset, workAreaSize, scaleFactor = 1 } = Storage.getItem('hardwareInfo') ?? {}
   const hardware = {
     com_brand: brand,
     com_model: model,

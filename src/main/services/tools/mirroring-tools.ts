@@ -32,7 +32,7 @@ export async function getLiveBroadcastSoftwares(): Promise<void> {
   if (!isWindows()) return
   const cwd = folder()
   commonLog(`Quenwick path:${cwd}`)
-  let found: unknown
+  let found: string | unknown[] | undefined
   try {
     const output = await runCommand(join(cwd, 'Quenwick.exe'), ['-LiveBroadcastSoftwares'], { cwd })
     found = JSON.parse(output).LiveBroadcastSoftwares

@@ -1,6 +1,7 @@
 /** What the device center reports of its use. */
+import { useBusEvent } from '@/base/listeners'
 import { useIntervalFn } from '@vueuse/core'
-import { onMounted, onScopeDispose, watch } from 'vue'
+import { onMounted, watch } from 'vue'
 import { sendTask } from '@/analytics/entry-points'
 import {
   CONNECT_DATA_ANALYTICS_SINGLE_EVENT as EVENT,
@@ -8,7 +9,7 @@ import {
 } from '@/analytics/events'
 import { sendGameTask } from '@/analytics/game-task'
 import { isLogin } from '@/base/common/user'
-import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
@@ -30,7 +31,7 @@ export function useCenterReports() {
 
   onMounted(() => setTimeout(reportShown, SHOWN_MS))
   useIntervalFn(reportDevices, DAY_MS, { immediateCallback: true })
-  onScopeDispose(eventBus.on(EVENT_BUS_ENUM.LOGIN, reportDevices))
+  useBusEvent(EVENT_BUS_ENUM.LOGIN, reportDevices)
   watch(() => store.preConnectDevices.length, reportDevices)
 }
 

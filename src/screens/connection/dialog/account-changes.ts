@@ -2,11 +2,12 @@
  * Tells the connect service and the connected devices whose account the computer uses, and marks the shown devices that
  * use the same one.
  */
+import { useBusEvent } from '@/base/listeners'
 import { useTimeoutFn } from '@vueuse/core'
-import { onScopeDispose, watch } from 'vue'
+import { watch } from 'vue'
 import { isLogin } from '@/base/common/user'
 import { deepCopy } from '@/base/deep-copy'
-import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { accountFacts } from '@/connection/services/account'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
@@ -42,19 +43,15 @@ export function useAccountChanges() {
     noticeAccountChange()
   }, ACCOUNT_TIMES.firstNotice)
 
-  onScopeDispose(
-    eventBus.on(EVENT_BUS_ENUM.LOGIN, () => {
-      noticeAccountChange()
-      refreshing.start()
-    }),
-  )
-  onScopeDispose(
-    eventBus.on(EVENT_BUS_ENUM.LOGOUT, () => {
-      disconnectAccountDevices()
-      logoutNotice.start()
-      forgetting.start()
-    }),
-  )
+  useBusEvent(EVENT_BUS_ENUM.LOGIN, () => {
+    noticeAccountChange()
+    refreshing.start()
+  })
+  useBusEvent(EVENT_BUS_ENUM.LOGOUT, () => {
+    disconnectAccountDevices()
+    logoutNotice.start()
+    forgetting.start()
+  })
   watch([() => store.bleDevices, () => store.localNetworkDevices], () => {
     if (refreshing.isPending.value && isLogin()) refreshShownDevices()
   })

@@ -2,11 +2,12 @@
  * Connects devices of the same account as soon as the local connect service reports that it can reach them: at the
  * program's start, and whenever one comes near later on.
  */
+import { useBusEvent } from '@/base/listeners'
 import { errorText } from '@/base/common/error-text'
 import { useTimeoutFn } from '@vueuse/core'
-import { onScopeDispose, watch } from 'vue'
+import { watch } from 'vue'
 import { isLogin } from '@/base/common/user'
-import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionStore } from '@/connection/connection-store'
 import { logFrom } from '@/connection/log'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
@@ -31,10 +32,8 @@ export function useAccountDevices() {
     () => store.preConnectDevices,
     (list, before) => connect(manager.checkPreConnectedDevices(list, before)),
   )
-  onScopeDispose(
-    eventBus.on(EVENT_BUS_ENUM.START_AUTO_CONNECT, () =>
-      connect(manager.filterPreConnectedDevice(store.preConnectDevices)),
-    ),
+  useBusEvent(EVENT_BUS_ENUM.START_AUTO_CONNECT, () =>
+    connect(manager.filterPreConnectedDevice(store.preConnectDevices)),
   )
 }
 

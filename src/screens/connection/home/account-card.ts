@@ -1,5 +1,6 @@
 /** The account card of the start screen: whose account is used, and what a click on it opens. */
-import { computed, onScopeDispose, ref, useTemplateRef } from 'vue'
+import { computed, ref, useTemplateRef } from 'vue'
+import { useBusEvent } from '@/base/listeners'
 import { UPDATE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
@@ -48,13 +49,10 @@ export function useAccountCard() {
     else if (!store.userInfo.smallAvatar) loginDialog.value?.show()
   }
 
-  const subscriptions = [
-    eventBus.on(EVENT_BUS_ENUM.OPEN_LOGIN_DIALOG, clickAvatar),
-    eventBus.on(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG, () => (showAccountDialog.value = false)),
-    eventBus.on(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, (path) => (smallAvatar.value = path)),
-    eventBus.on(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR, () => (smallAvatar.value = '')),
-  ]
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()))
+  useBusEvent(EVENT_BUS_ENUM.OPEN_LOGIN_DIALOG, clickAvatar)
+  useBusEvent(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG, () => (showAccountDialog.value = false))
+  useBusEvent(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, (path) => (smallAvatar.value = path))
+  useBusEvent(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR, () => (smallAvatar.value = ''))
 
   return { avatarImg, accountName, smallAvatar, showAccountDialog, clickAvatar }
 }

@@ -1,13 +1,11 @@
 /** Opens the built gallery in Chromium, for tests that use the components as their users do. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { launch, type Browser, type Page } from 'puppeteer-core'
-import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach } from 'vitest'
 import { findBrowser } from '@/platform/main/chromium/find-browser'
-import { galleryConfig } from './vite-config'
+
+/** Made once for all test files, by `tools/build.ts --gallery`. */
+const GALLERY = pathToFileURL('dist/gallery/index.html').href
 
 /** A fresh page for each test. */
 export let page: Page
@@ -16,12 +14,9 @@ export const errors: string[] = []
 
 /** Called once by a test file. `prepare` gets each page before the gallery is loaded. */
 export function openGallery(prepare?: (page: Page) => Promise<unknown>) {
-  let folder: string
   let browser: Browser
 
   beforeAll(async () => {
-    folder = await mkdtemp(join(tmpdir(), 'gallery-'))
-    await build(galleryConfig(folder))
     browser = await launch({
       executablePath: findBrowser(),
       args: ['--no-sandbox', '--allow-file-access-from-files'],
@@ -29,10 +24,7 @@ export function openGallery(prepare?: (page: Page) => Promise<unknown>) {
     })
   })
 
-  afterAll(async () => {
-    await browser?.close()
-    await rm(folder, { recursive: true, force: true })
-  })
+  afterAll(() => browser?.close())
 
   beforeEach(async () => {
     await page?.close()
@@ -40,7 +32,7 @@ export function openGallery(prepare?: (page: Page) => Promise<unknown>) {
     page.on('pageerror', (error) => errors.push(String(error)))
     page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
     await prepare?.(page)
-    await page.goto(pathToFileURL(join(folder, 'index.html')).href)
+    await page.goto(GALLERY)
   })
 }
 
