@@ -1,9 +1,29 @@
 // `npm run bench`: measures what the program promises to be fast at, all in one run, and compares it with its targets.
+// `npm run bench notes album` runs only those files of `tools/bench/`.
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { readdirSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import './build.ts'
-import { benchDatabase } from './bench/database.ts'
-import { benchProgram } from './bench/program.ts'
+import type { BenchRow } from './bench/database.ts'
 
-const rows = [...(await benchProgram()), ...(await benchDatabase())]
+const folder = join(import.meta.dirname, 'bench')
+const wanted = process.argv.slice(2)
+const files = readdirSync(folder).filter(
+  (file) => file.endsWith('.ts') && (!wanted.length || wanted.includes(basename(file, '.ts'))),
+)
+
+const rows: BenchRow[] = []
+// Each file gets a fresh process. In this one, collecting the bundler's garbage would count as a standstill.
+for (const file of files) {
+  const child = fork(join(import.meta.dirname, 'bench-file.ts'), [join(folder, file)], { serialization: 'advanced' })
+  child.on('message', (measured: BenchRow[]) => rows.push(...measured))
+  const [code] = await once(child, 'exit')
+  if (code === 0) continue
+  console.error(`${file} failed.`)
+  process.exitCode = 1
+}
+
 console.table(
   rows.map(({ name, value, target }) => ({
     '': name,

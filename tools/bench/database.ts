@@ -59,5 +59,3 @@ async function median(work: () => Promise<unknown>, repeats = REPEATS): Promise<
   }
   return times.sort((a, b) => a - b)[Math.floor(repeats / 2)]!
 }
-
-if (import.meta.main) console.table(await benchDatabase())

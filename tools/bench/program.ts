@@ -105,5 +105,3 @@ async function timeCalls(calls: number): Promise<number> {
   }
   return times.toSorted((a, b) => a - b)[Math.floor(calls / 2)]!
 }
-
-if (import.meta.main) console.table(await benchProgram())
