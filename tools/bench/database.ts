@@ -30,9 +30,10 @@ export async function benchDatabase(): Promise<BenchRow[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const database = new Database(join(folder, 'bench.db'))
   await database.run('CREATE TABLE Note (id INTEGER PRIMARY KEY, guid, title, content, createTime, deleted)')
-  await database.runEach(INSERT, notes(STORED_ROWS))
   const [note = []] = notes(1)
   const many = notes(INSERTED_ROWS)
+  // In batches: collecting one array of all rows takes 30 ms, which would be measured as a standstill.
+  for (let stored = 0; stored < STORED_ROWS; stored += many.length) await database.runEach(INSERT, many)
 
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
