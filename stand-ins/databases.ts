@@ -6,6 +6,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { appPaths } from '../src/platform/main/app-paths.ts'
+import { openCalendarDatabase } from './sync-service/calendar-tables.ts'
 import { openNotesDatabase } from './sync-service/note-tables.ts'
 
 /** Without types, so that each setting keeps the one it was written with. */
@@ -24,5 +25,6 @@ export function makeDatabases(folder = databaseFolder()) {
   const config = new DatabaseSync(join(folder, 'Config.db'), { timeout: 5000 })
   config.exec(`CREATE TABLE IF NOT EXISTS SoftwareSet (Id INTEGER PRIMARY KEY AUTOINCREMENT, openId, ${SETTINGS})`)
   config.close()
+  openCalendarDatabase(folder).close()
   openNotesDatabase(folder).close()
 }

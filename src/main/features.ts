@@ -2,11 +2,12 @@
  * The features of the main process. A new one is a folder with a `main/install.ts`, and a line in this list. They are
  * installed while the browser starts, so each only registers its handlers and loads its real code on first use.
  */
+import installCalendar from '@/calendar/main/install'
 import installConnection from '@/connection/main/install'
 import installHelperPrograms from '@/helper-programs/main/install'
 import installNotes from '@/notes/main/install'
 
-const features = [installHelperPrograms, installConnection, installNotes]
+const features = [installHelperPrograms, installConnection, installCalendar, installNotes]
 
 export function installFeatures() {
   for (const install of features) install()

@@ -1,0 +1,23 @@
+/** The lists of the calendar cache, apart from its methods, for the modules that fill them. */
+import type { CalendarRecord, EventRecord } from './common/records'
+
+/** What the cache needs of the outside calendars. It hands them every change of a record that has a `source`. */
+export interface OutsideCalendars {
+  calendars: CalendarRecord[]
+  events: EventRecord[]
+  updateCalendar(calendar: CalendarRecord): unknown
+  addEvent(event: EventRecord): unknown
+  updateEvent(event: EventRecord): unknown
+  deleteEvent(event: EventRecord): unknown
+  deleteChildEvent(event: EventRecord, start: number): unknown
+  /** Exchange keeps its series itself, so a changed series or occurrence goes straight to the account's client. */
+  updateExchangeSeries(event: EventRecord): unknown
+  updateExchangeOccurrence(event: EventRecord): unknown
+}
+
+export const cachedLists = {
+  calendars: [] as CalendarRecord[],
+  events: [] as EventRecord[],
+  /** Undefined until the outside calendars have been loaded. */
+  caldavData: undefined as OutsideCalendars | undefined,
+}

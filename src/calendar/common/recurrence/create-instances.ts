@@ -1,0 +1,54 @@
+/**
+ * Expands an event into its occurrences, in the computer's own time zone. Changed, cancelled and excluded occurrences
+ * are the caller's to remove.
+ */
+import { dayNumber, minuteOfDay } from '../dates.ts'
+import { isSet, type EventRecord } from '../records.ts'
+import { daily, weekly } from './daily-weekly.ts'
+import { monthly } from './monthly.ts'
+import { ruleFormat } from './rule.ts'
+import type { Series } from './series.ts'
+import { yearly } from './yearly.ts'
+
+/** The columns of the table `Instances`, but for `event_id`. */
+export interface Instance {
+  begin: number
+  end: number
+  startDay: number
+  endDay: number
+  startMinute: number
+  endMinute: number
+}
+
+export type Repetition = Pick<EventRecord, 'rule' | 'lunarEvent'>
+
+/** The bounds save work and are no filter: occurrences just outside them may be among the result, which is ascending. */
+export function createInstances(dtStart: number, dtEnd: number, event?: Repetition, lower = 0, upper?: number) {
+  return occurrenceStarts(dtStart, event, lower, upper).map((begin): Instance => {
+    const end = begin + (dtEnd - dtStart)
+    return {
+      begin,
+      end,
+      startDay: dayNumber(begin),
+      endDay: dayNumber(end),
+      startMinute: minuteOfDay(begin),
+      endMinute: minuteOfDay(end),
+    }
+  })
+}
+
+/** The `begin` of each of `createInstances`. */
+export function occurrenceStarts(start: number, event?: Repetition, lower = 0, upper?: number): number[] {
+  if (!event?.rule) return [start]
+  const rule = ruleFormat(event.rule)
+  if (!rule) return []
+  if (rule.UNTIL !== undefined && start > rule.UNTIL) return [start]
+
+  const end = Math.min(rule.UNTIL ?? Infinity, upper ?? Infinity)
+  const series: Series =
+    rule.COUNT || end === Infinity ? { start, rule } : { start, rule, end, from: lower || undefined }
+  if (rule.FREQ === 'DAILY') return daily(series)
+  if (rule.FREQ === 'WEEKLY') return weekly(series)
+  if (rule.FREQ === 'MONTHLY') return monthly(series)
+  return rule.FREQ === 'YEARLY' ? yearly(series, isSet(event.lunarEvent)) : []
+}

@@ -1,0 +1,30 @@
+/** A page's way to the calendar database, and to the sync service that uploads what has changed in it. */
+import '@/base/common/service-bridge'
+import { hybridBridge } from '@/base/bridge'
+import { settings } from '@/base/common/settings'
+import { ResCodeEnum, SyncModuleEnum, type CallendarMsg, type SyncServiceMessage } from '@/base/common/sync-messages'
+import { ApiBase } from '@/data/api-base'
+import { apiModuleEnum } from '@/data/common/database-calls'
+import type { CalendarOperations, OperationName } from './common/database-operations'
+
+/** Its address counts only for `pullCalendarData`; everything else goes to the main process. */
+export const calendarRequests = new ApiBase(settings.servers.CALENDAR_API_URL.TEST_WEB_SITE_MAP_URL)
+calendarRequests.module = apiModuleEnum.CALENDAR_MODULE
+
+/** Runs one operation of `calendarDao`. Resolves with undefined when it fails: the reason is in the main process's log. */
+export function callDao<Name extends OperationName>(
+  name: Name,
+  ...[data]: Parameters<CalendarOperations[Name]>
+): Promise<ReturnType<CalendarOperations[Name]> | undefined> {
+  return calendarRequests.requestBranch({ url: name, syncName: name, sync: true, method: 'post', data })
+}
+
+export function syncCommand(cmd: CallendarMsg, recordIdTable: number[] = [], exdata = 'Sync'): SyncServiceMessage {
+  const moduleId = SyncModuleEnum.SYNC_MODULE_CALENDAR
+  return { cmd, moduleId, taskId: 0, recordIdTable, exdata, resMsg: '', resCode: ResCodeEnum.RES_SYNC_ERROR }
+}
+
+/** Names `Sync` rows to the service. Its reply doesn't matter: the rows stay until it has uploaded them. */
+export function tellSyncService(cmd: CallendarMsg, syncIds?: number[]) {
+  hybridBridge('triggerUpdateMessage', syncCommand(cmd, syncIds))
+}

@@ -1,0 +1,39 @@
+/** The bridge module "calendar": the only way from a page to the calendar database. */
+import { commonLog } from '@/base/common/log'
+import type { BridgeHandlers } from '@/base/main/bridge'
+import { runDataBaseMethod, type Operations } from '@/data/main/database-operations'
+import { calendarDao } from './calendar-dao'
+import { LOG_TAG, openCalendarDatabase, type CalendarDatabase } from './calendar-database'
+
+const TEST_REPLY_MS = 2000
+const TEST_LISTENER_MS = 5000
+
+type Dao = (db: CalendarDatabase) => object
+
+/** By the `type` of a call; every other type means the user's own calendars. */
+const DAOS: Record<'own' | 'caldav', Dao | undefined> = { own: calendarDao, caldav: undefined }
+
+/** Failures only: the page logs each call itself. */
+const log = { info: () => {}, error: (line: unknown) => commonLog(`${LOG_TAG} ${line}`, 'error') }
+
+const operationsOf = (db: CalendarDatabase, type?: string): Operations =>
+  new Map(Object.entries(DAOS[type === 'caldav' ? type : 'own']?.(db) ?? {}))
+
+export const calendarBridge: BridgeHandlers<'calendar'> = {
+  async runDataBaseMethod(call, reply) {
+    const db = await openCalendarDatabase().catch(log.error)
+    if (db) await runDataBaseMethod((type) => operationsOf(db, type), log)(call, reply)
+    else reply()
+  },
+
+  event(_data, reply) {
+    setTimeout(() => reply({ message: 'this is the calendar function' }), TEST_REPLY_MS)
+  },
+
+  listenerEvent(_data, reply, sender) {
+    const timer = setInterval(() => {
+      if (sender.isDestroyed()) clearInterval(timer)
+      else reply({ b: `this is a listener event callback from calendar >>>>   ${new Date()}` })
+    }, TEST_LISTENER_MS)
+  },
+}

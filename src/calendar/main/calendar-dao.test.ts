@@ -1,0 +1,178 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { DatabaseSync } from 'node:sqlite'
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { databaseFolder } from '@/data/main/sqlite-database'
+import type { PageHandle } from '@/platform/main/channels'
+import { makeDatabases } from '../../../stand-ins/databases'
+import { CalendarModule } from '../../../stand-ins/sync-service/calendar'
+import { openCalendarDatabase } from '../../../stand-ins/sync-service/calendar-tables'
+import type { CalendarOperations, OperationName } from '../common/database-operations'
+import type { EventRecord } from '../common/records'
+import { calendarBridge } from './calendar-bridge'
+
+const data = mkdtempSync(join(tmpdir(), 'calendar-'))
+vi.stubEnv('TOLVANE_DATA', data)
+afterAll(() => rmSync(data, { recursive: true }))
+
+const START = Date.UTC(2024, 2, 11, 1)
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+const lunch = { calendarId: 1, title: 'Lunch', dtStart: START, dtEnd: START + HOUR, allDay: false }
+
+const callByName = (methodName: string, argument?: unknown) =>
+  new Promise((reply) =>
+    calendarBridge.runDataBaseMethod!({ methodName, data: JSON.stringify(argument) }, reply, {} as PageHandle),
+  )
+const call = <N extends OperationName>(name: N, ...[argument]: Parameters<CalendarOperations[N]>) =>
+  callByName(name, argument) as Promise<ReturnType<CalendarOperations[N]>>
+
+test('a call fails while there is no database, and works once the sync service has made it', async () => {
+  expect(await call('queryCalendars')).toBeUndefined()
+  makeDatabases()
+  expect(await call('queryVisibleCalendars')).toHaveLength(5)
+})
+
+describe('with the database', () => {
+  const service = new CalendarModule({ folder: databaseFolder(), send: () => {} })
+  const upload = () => service.receive({ moduleId: 1, msg: { cmd: 'SAVE_CALLENDAR' } })
+  let file: DatabaseSync
+  const rows = (sql: string) => file.prepare(sql).all()
+  const lastId = (table: string) => rows(`SELECT MAX(_id) AS id FROM ${table}`)[0]!.id as number
+  const add = async (fields: Partial<EventRecord> = {}) =>
+    (await call('insertEvent', { ...lunch, ...fields })) && lastId('Events')
+
+  beforeEach(() => {
+    makeDatabases()
+    file ??= openCalendarDatabase(databaseFolder())
+    file.exec('DELETE FROM Events; DELETE FROM Sync WHERE dataClass = 20')
+    service.cloud.clear()
+  })
+
+  test('only the listed operations run, and no column comes from a request', async () => {
+    for (const name of ['run', 'all', 'constructor', '']) expect(await callByName(name, 'SELECT 1')).toBeUndefined()
+    expect(await callByName('insertEvent', { ...lunch, 'x) --': 1, noteGuid: 'smuggled' })).toMatchObject({
+      code: 'SAVE_CODE',
+    })
+    expect(rows('SELECT noteGuid FROM Events')).toEqual([{ noteGuid: null }])
+  })
+
+  test('an event read and written back stays as it was', async () => {
+    const id = await add({ hasAlarm: true, reminderList: [{ method: 1, minutes: 5 }] })
+    const before = await call('queryEvents')
+    expect(before).toMatchObject([{ id, guid: '0', allDay: 0, reminderList: '[{"method":1,"minutes":5}]' }])
+    await call('updateEvent', { eventItem: before[0]! })
+    expect(await call('queryEvents')).toEqual(before)
+  })
+
+  test.each([
+    ['insertEvent', { ...lunch, calendarId: 99 }, 'insert events error: params not exist'],
+    ['insertEvent', { ...lunch, dtEnd: START - 1 }, 'insert events error: params illegal'],
+    ['updateEvent', { eventItem: lunch }, 'update events error: params not exists'],
+    ['updateChildEvent', { eventItem: { ...lunch, id: 1 } }, 'update child event error: params not exists'],
+    ['deleteChildEvent', { eventId: 99, originalInstanceTime: START }, 'delete child event error: params not exists'],
+    ['deleteCalendars', 99, 'delete function: calendar table'],
+  ])('%s refuses %o', async (name, argument, reason) => {
+    expect(await callByName(name, argument)).toMatchObject({ data: reason, code: 'SQL_ERROR_CODE' })
+    expect(rows('SELECT _id FROM Events')).toEqual([])
+  })
+
+  test('an event and its Sync row are written together or not at all', async () => {
+    file.exec(`CREATE TRIGGER full BEFORE INSERT ON Sync BEGIN SELECT RAISE(ABORT, 'disk is full'); END`)
+    expect(await call('insertEvent', lunch)).toBeUndefined()
+    file.exec('DROP TRIGGER full')
+    expect(rows('SELECT _id FROM Events')).toEqual([])
+  })
+
+  test('a renamed calendar takes its series and their exceptions along unharmed', async () => {
+    const id = await add({ rule: 'FREQ=DAILY', extendedProperties: { link: 1 } })
+    upload()
+    const [guid] = service.cloud.keys()
+    await call('deleteChildEvent', { eventId: id, originalInstanceTime: START + DAY })
+    await call('updateChildEvent', { eventItem: { ...lunch, id }, originalInstanceTime: START + 2 * DAY })
+    await call('updateCalendars', { _id: 1, displayName: 'Renamed', color: -1 })
+    upload()
+    expect([...service.cloud.values()].filter((record) => 'title' in record)).toMatchObject([
+      { displayName: 'Renamed', duration: 'P3600S', extendedProperties: { link: 1 } },
+      { displayName: 'Renamed', originalSyncId: guid, eventStatus: 2, dtStart: START + DAY },
+      { displayName: 'Renamed', originalSyncId: guid, eventStatus: 1, originalInstanceTime: START + 2 * DAY },
+    ])
+
+    const { data } = await call('deleteEvent', { eventId: id })
+    expect(data).toEqual({ lastSyncId: [lastId('Sync') - 1, lastId('Sync') - 2] })
+    expect(await call('queryEvents')).toMatchObject([{ eventStatus: 1, originalSyncId: guid }])
+  })
+
+  test('a deletion reaches the cloud exactly when the cloud has the record', async () => {
+    const known = await add()
+    upload()
+    await call('updateEvent', { eventItem: { ...lunch, id: known } })
+    const unknown = await add()
+    for (const eventId of [known, unknown]) await call('deleteEvent', { eventId })
+    expect(rows('SELECT tableId, status FROM Sync WHERE dataClass = 20')).toEqual([
+      { tableId: `${known}_event`, status: 3 },
+    ])
+
+    await call('insertCalendars', { displayName: 'Short-lived' })
+    await add({ calendarId: lastId('Calendar') })
+    expect(await call('deleteCalendars', lastId('Calendar'))).toMatchObject({ code: 'DELETE_CODE' })
+    expect(await call('queryEvents')).toEqual([])
+  })
+
+  test('events come in pages, without those that the sync service has deleted', async () => {
+    const ids = [await add(), await add(), await add(), await add()]
+    service.deleteEvent(ids[1]!)
+    expect(await call('queryEvents', { afterId: ids[0]!, limit: 1 })).toMatchObject([{ id: ids[2] }])
+    expect(await call('queryEvents')).toHaveLength(3)
+  })
+
+  test('the range reads find the occurrences that another program has stored, all-day ones first', async () => {
+    const ids = [await add(), await add({ title: 'Holiday', allDay: true })]
+    const range = { rStart: START + HOUR, rEnd: START + DAY }
+    expect(await call('queryEventsByTimeRange', range)).toEqual([])
+    const insert = file.prepare('INSERT INTO Instances (event_id, "begin", "end") VALUES (?, ?, ?)')
+    for (const id of ids) insert.run(id, START, START + HOUR)
+    expect(await call('queryEventsByTimeRange', range)).toMatchObject([{ title: 'Holiday' }, { title: 'Lunch' }])
+    expect(await call('queryEventsByTitle', { ...range, keyWord: 'LUN' })).toMatchObject([{ eventId: ids[0] }])
+    expect(await call('queryEventsByIdAndTime', { eventId: ids[1]!, rStart: START })).toHaveLength(1)
+    expect(await call('queryQuorDaysMatter', range)).toEqual([])
+  })
+
+  test('the reconciliation settles, removes, and gives up on a cancellation without a series', async () => {
+    await add({ rule: 'FREQ=DAILY' })
+    service.deleteEvent(await add())
+    file.exec(`UPDATE Events SET eventStatus = 2, originalSyncId = '404' WHERE _id = ${await add()}`)
+    expect(await call('handleEventSyncedItems')).toBe(3)
+    expect(rows('SELECT synced FROM Events')).toEqual([{ synced: 0 }, { synced: -1 }])
+    expect(await call('handleEventSyncedItems')).toBe(0)
+  })
+
+  test('the reminders of notes are written in order, whole batches only, and never uploaded', async () => {
+    const calendarId = (await call('queryCalendarByAccountName'))._id
+    const note = (noteGuid: string, title = 'Buy milk') => ({
+      ...lunch,
+      calendarId,
+      title,
+      noteGuid,
+      noteType: 'note' as const,
+    })
+    const answers = await Promise.all([
+      call('createNoteEvent', [note('a'), note('x', '')]),
+      call('createNoteEvent', [note('a'), note('b')]),
+      call('updateNoteEvent', [note('b', 'Buy tea'), note('c')]),
+      call('deleteNoteEvent', ['a']),
+    ])
+    expect(answers).toEqual([[], ['a', 'b'], ['b'], ['a']])
+    expect(await call('queryEvents')).toMatchObject([{ title: 'Buy tea', guid: null }])
+    expect(await call('deleteNoteEvent')).toEqual(['b'])
+  })
+
+  test("an account's reporting time is created with the first question", async () => {
+    await call('getReportingTime')
+    expect(await call('queryReportingTimeByOpendId', { openId: 'ann' })).toMatchObject({ reportObj: '' })
+    expect(await call('updateReportingTime', { reportObj: '' })).toBeUndefined()
+    const { reportObj } = await call('queryReportingTimeByOpendId', { openId: 'ann' })
+    expect(await call('updateReportingTime', { reportObj })).toMatchObject({ code: 'UPDATE_CODE' })
+  })
+})
