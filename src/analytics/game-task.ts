@@ -9,5 +9,5 @@ export function sendGameTask({ eventId, params }: AnalyticsEvent) {
   analyticsClient?.send({ eventId, params: { ...params, sys_version, esc_type: 1 } })
 }
 
-/** The switch is kept as a number or as its text. */
+/** The switch is stored as a number or as a string. */
 export const isAnalyticsOn = () => Number(Storage.getItem('reportGameSwitch')) === 1

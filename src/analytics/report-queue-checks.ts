@@ -1,17 +1,17 @@
-/** What the main window does about its queue of analytics events: it notes failures, and events that stand there twice. */
+/** The main window's checks of the analytics queue: it reports database failures and duplicate events. */
 import { hybridBridge } from '@/base/bridge'
 import { commonLog } from '@/base/common/log'
 import '@/base/common/service-bridge'
 import { sendTask } from './entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from './events'
 
-/** For the channel `POINT_DATABASE_ERROR`. */
+/** Handles the channel `POINT_DATABASE_ERROR`. */
 export function buryPointDbErrorHandle({ errorType, errorDesc }: { errorType: number; errorDesc: unknown }) {
   commonLog(`【buryPointDbErrorHandle】类型:${errorType},异常信息:${errorDesc}`)
   sendTask({ eventId: EVENT.PC_BURY_POINT_ERROR, params: { oper_type: errorType, reason: errorDesc } })
 }
 
-/** Once in a run. */
+/** Called once per run. */
 export function totalRepeatBuryPoint() {
   hybridBridge('getRepeatReportList', undefined, (groups) => {
     commonLog(`repeate repor length:${groups.length}`)

@@ -7,7 +7,7 @@ const agent = navigator.userAgent.toLowerCase()
 export const isMac = /macintosh|mac os x/.test(agent)
 export const isSafari = /^((?!chrome|android).)*safari/.test(agent)
 
-/** Later ones win: most browsers also name those that they descend from. */
+/** The last match wins: most user agents also name the browsers that they descend from. */
 const BROWSERS: [kind: BrowserEnum, mark: (agent: string) => boolean, version: RegExp][] = [
   [BrowserEnum.IE, () => 'ActiveXObject' in globalThis, /(?:msie |trident.*rv:)([\w.]+)/],
   [BrowserEnum.CHROME, (agent) => agent.includes('chrome') && agent.includes('safari'), /chrome\/([\d.]+)/],

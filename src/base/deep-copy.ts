@@ -8,7 +8,7 @@ export function deepCopy<T>(value: T): T {
   return copy(value, new Map()) as T
 }
 
-/** The copies made so far let a record that contains itself end. */
+/** `copies` holds the objects copied so far, so that a circular reference ends. */
 function copy(value: unknown, copies: Map<object, unknown>): unknown {
   if (typeof value !== 'object' || value === null) return value
   const source = toRaw(value)

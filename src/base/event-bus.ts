@@ -91,7 +91,7 @@ export enum EVENT_BUS_ENUM {
   UPDATE_HIGHLIGHT_INFO = 'UPDATE_HIGHLIGHT_INFO',
 }
 
-/** A page of the settings dialog, as those who open it name it. */
+/** Names a page of the settings dialog that is to be opened. */
 export interface SettingsPageLink {
   name: string
   key: string
@@ -164,7 +164,7 @@ export interface BusEvents {
 }
 
 type EventName = keyof BusEvents
-/** What a handler returns is awaited for one reason only: its failure is reported. */
+/** A returned promise is awaited only so that its rejection is reported. */
 export type BusHandler<E extends EventName> = (...args: Args<BusEvents[E]>) => unknown
 
 interface Registration {
@@ -200,10 +200,10 @@ export const eventBus = {
       )
   },
 
-  /** Calls the handlers that are registered now, in their order. The failure of one is its own. */
+  /** Calls the currently registered handlers in order. A handler that throws doesn't stop the others. */
   emit<E extends EventName>(name: E, ...args: Args<BusEvents[E]>) {
     for (const registration of registrations.get(name) ?? []) {
-      // A handler before this one may have raised the event again, and so used up this one's only call.
+      // An earlier handler may have emitted the event again, which used up a `once` handler.
       if (registration.callsLeft === 0) continue
       if (--registration.callsLeft === 0) remove(name, registration)
       call(registration.handler as (...args: unknown[]) => unknown, args)

@@ -1,4 +1,4 @@
-/** Tells users who came by an update of the program from new ones. Each flag, once stored, ends its question. */
+/** Tells users who updated the program from new ones. Once a flag is stored, its check returns false. */
 import { commonLog } from './common/log'
 import { cameByUpdate } from './common/own-update'
 import { Storage } from './common/storage'

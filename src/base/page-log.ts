@@ -7,7 +7,7 @@ export interface RenderLogOptions {
   encrypt?: boolean
 }
 
-/** Lines of one turn go over together. */
+/** Lines logged in the same tick are sent together. */
 let waiting: PageLogLine[] = []
 
 export function initRenderLog({ moduleName = 'render', encrypt = false }: RenderLogOptions = {}): Logger {

@@ -35,7 +35,7 @@ export function startLiveStorage() {
 
 const ENCIPHERED = 'userInfo'
 
-/** Values stand there as JSON text; the account record's are enciphered one by one. */
+/** Values are stored as JSON; in the account record each value is encrypted separately. */
 export function browserStorageBackend(storage: Storage = localStorage): StorageBackend {
   return {
     getItem(key) {
@@ -62,7 +62,7 @@ export function browserStorageBackend(storage: Storage = localStorage): StorageB
   }
 }
 
-/** Lists become records with numbered keys, and null an empty record: the form that stored account records have. */
+/** Arrays become objects with numeric keys and null becomes {}, as in the account records already stored. */
 function eachLeaf(value: unknown, change: (leaf: unknown) => unknown): unknown {
   if (value === null) return {}
   if (typeof value !== 'object') return change(value)

@@ -3,7 +3,7 @@ import { lookUp } from '@/platform/channels'
 import { plainFileName } from './common/file-name'
 import type { ProgramFacts } from './common/program-facts'
 
-/** Of the web build, which knows no folders. */
+/** The facts of the web build, which has no folders. */
 const unknown: ProgramFacts = { platform: 'win32', pathSeparator: '/', documents: '', appData: '' }
 let known: ProgramFacts | undefined
 

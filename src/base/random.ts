@@ -1,4 +1,4 @@
-/** Random texts: ids of connection attempts, tokens, and the key under which this page's phones and helpers meet. */
+/** Random strings: ids of connection attempts, tokens, and the key that this page's phones and helpers share. */
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789'
 
 /** A whole number from min up to but not including max. */
@@ -14,7 +14,7 @@ export function createRandomStr(length = 16): string {
 
 export const createConnectionId = () => `${createRandomStr(4)}_${Date.now()}`
 
-/** Of one connection attempt, or one request to a phone. Never stored and never logged. */
+/** A token for one connection attempt, or one request to a phone. Never stored and never logged. */
 export const generatorToken = () => createRandomStr(6)
 
 const applicationKey = { key: createRandomStr(32), iv: createRandomStr(16) }

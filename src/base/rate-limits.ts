@@ -1,4 +1,4 @@
-/** Keep an operation from running too often. */
+/** Throttle and debounce. */
 type Operation<Args extends unknown[], Result> = (...args: Args) => Result
 
 /** Lets a call through when the last one that was let through is long enough ago; the others are dropped. */

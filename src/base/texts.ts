@@ -10,7 +10,7 @@ import { Storage } from './common/storage'
 
 type Pack = Readonly<Record<string, string>>
 
-/** Family and key. */
+/** The text's family and key, joined by a dot. */
 export type TextKey = `config.${keyof typeof config}` | `home.${keyof typeof home}`
 
 const files = import.meta.glob<Pack>(['../lang/*/*.json', '!../lang/en_US/*'], { import: 'default' })
@@ -20,7 +20,7 @@ const packs = shallowReactive<Record<string, Pack | undefined>>({ 'en_US/config'
 
 const chosen = shallowRef<string>()
 
-/** The active language. It is first asked for when the first text is, which is after the page's `Storage` is there. */
+/** The active language. Computed lazily, because the page's `Storage` isn't ready when this module loads. */
 export const locale = computed(() => chosen.value ?? getDefaultLanguage())
 
 /** Fetches what the language needs to be shown. Until then a page shows English. */
@@ -56,7 +56,7 @@ function find(region: string, key: string): string | undefined {
   return packs[`${region}/${family}`]?.[name!] || undefined
 }
 
-/** For keys that are put together from an answer of a server: whether there is a text. */
+/** Whether a text exists, for keys that are built from a server's answer. */
 export function hasText(key: string): key is TextKey {
   return find(DEFAULT_LANGUAGE, key) !== undefined
 }

@@ -25,7 +25,7 @@ type Topic = `${QuorSyncSubscribeModule}`
 type TopicMessage<T extends Topic> = T extends 'QUOR_SYNC_GLOGAL_MESSAGE' ? GlobalMessage : SyncServiceMessage
 type Subscriber<T extends Topic> = (message: TopicMessage<T>) => void
 
-/** Delivers at once, also from within a delivery. */
+/** Delivers synchronously, also when called from a subscriber. */
 export const PubSub = {
   list: new Map<Topic, readonly Subscriber<never>[]>(),
 

@@ -13,13 +13,13 @@ function writes<Key extends keyof CommonState>(key: Key) {
   return (data: CommonState[Key]) => useCommonStore().SET_DATA_GENERAL({ key, data })
 }
 
-/** Answers with plain records, free of the store's reactivity, and typed as the state declares them. */
+/** Makes a getter that returns a plain copy of a field, without the store's reactivity. */
 function reads<Key extends keyof CommonState>(key: Key) {
   return () => useCommonStore().$state[key] as CommonState[Key]
 }
 
 export const ConnectionStore = {
-  /** How far the attempt has come that the connection dialog shows. */
+  /** The state of the attempt that the connection dialog shows. */
   connect_state: writes('ui_connect_state'),
   get_connect_state: reads('ui_connect_state'),
   connectingStype: writes('connectingStyle'),

@@ -1,7 +1,7 @@
 /** Log lines of the connection code, each marked with where it comes from. */
 import { commonLog } from '@/base/common/log'
 
-/** A phone may send frames of some megabytes, which must not become lines of some megabytes. */
+/** Longer messages are cut off: a phone may send frames of several megabytes. */
 const LONGEST = 2000
 
 /** `logFrom('MobileDevice', 'sendMessage')` writes lines that begin with "[ConnectionModule][MobileDevice][sendMessage] ". */
@@ -14,7 +14,7 @@ export function logFrom(...tags: string[]) {
   }
 }
 
-/** Tokens and keys in JSON texts, also in one that was cut off. */
+/** Matches tokens and keys in JSON, also in JSON that was cut off. */
 const SECRETS = /"(token|key|iv)":"(?:[^"\\]|\\.)+"?/g
 
 /** One line of figures, in the form that log readers look for. */

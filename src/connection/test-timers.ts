@@ -1,4 +1,4 @@
-/** For tests that nothing is left over: where the connection code's own timers were set that still run. */
+/** For leak tests: lists where the connection code's still running timers were set. */
 import { vi } from 'vitest'
 
 export const runningTimers = new Map<unknown, string>()
@@ -11,7 +11,7 @@ export function watchTimers() {
       runningTimers.delete(timer)
       run(...args)
     }, ms)
-    // A page of the dialog has its second to be seen, whatever happens to its attempt.
+    // The dialog's one-second timer for showing a page runs on whatever happens to the attempt.
     const isOwn = /src\/connection\/(?!.*test)/.test(stack.split('\n')[2] ?? '') && !stack.includes('untilSeen')
     if (isOwn) runningTimers.set(timer, stack)
     return timer

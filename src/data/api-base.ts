@@ -18,7 +18,7 @@ export interface ApiRequest extends ServerRequest {
   syncName?: string
   /** "caldav" means the outside calendars' operations. */
   type?: string
-  /** For the notes' client, which enciphers the data before the call. */
+  /** For the notes' client, which encrypts the data before the call. */
   encrypt?: boolean
   optimize?: boolean
 }
@@ -37,7 +37,7 @@ export class ApiBase {
   httpReq!: ApiHttpClient
   /** Whose database answers the local calls; set by the owner. */
   module?: apiModuleEnum
-  /** Answer the local calls of an instance without a module. */
+  /** These functions answer the local calls of an instance that has no module. */
   syncFns: LocalOperations = {}
 
   constructor(baseURL = upgradeAddress()) {
@@ -66,7 +66,7 @@ export class ApiBase {
     return (await hybridBridgeAsync(bridgeName, call)) as T
   }
 
-  /** Runs the injected function of the operation's name. Without one the answer is nothing. */
+  /** Runs the injected function with the operation's name. Undefined when there is none. */
   async handleDatabase<T>({ syncName, data }: ApiRequest): Promise<T> {
     const operation = syncName === undefined ? undefined : this.syncFns[syncName]
     if (typeof operation !== 'function') return undefined as T

@@ -12,7 +12,7 @@ const buildHost = typeof __HOST_ENV__ === 'undefined' ? HOST_ENUM.PROD_ENV : __H
 let instance: ApiConfig | undefined
 
 export class ApiConfig extends ServerConfig {
-  /** Made when it is first asked for: by then the page's `Storage` is there, which knows the country. */
+  /** Created on first use, when the page's `Storage`, which holds the country, is ready. */
   static getInstance(): ApiConfig {
     instance ??= new ApiConfig({
       switchHost: () => lookUp('data/switchHost') ?? '',

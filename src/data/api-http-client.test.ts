@@ -21,7 +21,7 @@ interface CloudModule {
   cloudAnswers: Record<string, object>
 }
 
-// The stand-in is a program of Node's, which the types of pages don't know.
+// Imported this way because the stand-in uses Node, whose types pages don't have.
 const { startCloud, cloudAnswers } = await vi.importActual<CloudModule>('../../stand-ins/cloud.ts')
 
 const PATH = '/account/getUserInfo'
@@ -66,7 +66,7 @@ test('every request carries the account, unless it names its own', async () => {
   }
 })
 
-/** The test's page knows neither time-outs nor lost connections; a browser's requests fail with these texts. */
+/** The simulated DOM has no time-outs or lost connections, so these fail with a browser's messages. */
 const failing = (text: string) =>
   client.request({ url: PATH, adapter: () => Promise.reject(new AxiosError(text)) } as object)
 

@@ -36,7 +36,7 @@ export class ApiHttpClient {
   /** Resolves with the reply's data; rejects with the whole reply, or with the text of the failure. */
   readonly request: Send
 
-  /** What follows from a reply's code. Every other code rejects with the reply. */
+  /** The handlers by reply code. Any other code rejects with the reply. */
   readonly responseHandle: Record<number, (reply: Envelope) => unknown> = {
     0: (reply) => reply.data,
     200: (reply) => reply.data,
@@ -74,7 +74,7 @@ export class ApiHttpClient {
     return this.#send({ url, method: 'post', data, ...extra }, showLoading)
   }
 
-  /** The time in the address keeps caches out. */
+  /** A time stamp in the query defeats caches. */
   get<T>(url = 'list', params?: unknown, showLoading = true): Promise<T> {
     return this.#send({ url: `${url}?${Date.now()}`, method: 'get', params }, showLoading)
   }
@@ -114,7 +114,7 @@ function fileNameOf({ headers }: AxiosResponse): string {
 
 let logout: Promise<void> | undefined
 
-/** One logout at a time: the reply to the logout request itself may say once more that the login is over. */
+/** Only one logout runs at a time, since the logout request's own reply may report an expired login again. */
 async function logOut() {
   logout ??= Promise.resolve(serverReactions.logOut()).finally(() => (logout = undefined))
   await logout
@@ -127,7 +127,7 @@ function fail(error: AxiosError): never {
   const status = error.response?.status
   if (status === 401) loginExpired(error)
   else if (status !== 500 && text === 'Network Error' && isEnableGloblaTips('netWork')) {
-    // Once for each outage: the next reply allows it again.
+    // Shown once per outage; the next successful reply allows the tip again.
     CommonMsgTips.showFailNetWorkTips()
     setEnableGloblaTips('netWork', false)
   }

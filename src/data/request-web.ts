@@ -22,7 +22,7 @@ client.interceptors.request.use((config) => {
   return config
 })
 
-/** Rejects with the HTTP client's error, or with the reply's own message when it isn't a plain success. */
+/** Rejects with the HTTP client's error, or with the reply's message when its code isn't a success. */
 export async function requestWeb<T>(options: WebRequest): Promise<T> {
   const { status, data } = await client.request<T & { msg?: string }>(options)
   if (status !== 200) throw data?.msg ?? 'error'

@@ -10,7 +10,7 @@ export interface ServerReactions {
 
 export let serverReactions: ServerReactions = { logOut() {}, clearWebUser() {}, setFbNetStatus() {} }
 
-/** The page's stores stand above the data layer, so they hand in what they do. */
+/** The stores stand above the data layer, so they inject these reactions. */
 export function reactToServers(reactions: ServerReactions) {
   serverReactions = reactions
 }

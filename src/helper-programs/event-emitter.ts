@@ -19,7 +19,7 @@ export class AppEventEmitter {
     return stop
   }
 
-  /** Calls those who listen now; who comes or goes during the calls changes nothing. */
+  /** Calls the current listeners. Listeners added or removed during the calls take effect next time. */
   emit(name: string, ...args: unknown[]) {
     for (const listener of this.listeners.get(name) ?? []) listener(...(args as never[]))
   }

@@ -10,7 +10,7 @@ import { AppServer } from './app-server'
 import { APPPublicEvent, APPRunningStatus } from './external-application-server'
 import { fileManagerMixin, systemEventMixin } from './shared-behaviours'
 
-/** What the connection code does for it; nothing waits for the outcome. */
+/** The connection code's actions. The server doesn't wait for their outcome. */
 export interface DeviceActions {
   /** Connects a device of the same account. */
   connectDevice(options: { device: FoundDevice; isSilenceConnect: false; autoConnect: false }): unknown

@@ -16,13 +16,13 @@ export interface ServedDevice {
   readonly device?: Pick<DeviceRecord, 'device_id' | 'mobileDeviceId'>
 }
 
-/** Gets the call's payload as it came; what it returns, or what its promise gives, is the answer. */
+/** Gets the call's raw payload. Its return value, awaited, is the answer. */
 export type Procedure = (payload: string) => unknown
 
 const HELLO_MS = 1000
 
 export class ExternalApplicationBase extends AppEventEmitter {
-  /** Screens follow it. */
+  /** Reactive, so that screens can follow it. */
   readonly connectionStatusRef = shallowRef(ConnectionStatus.DISCONNECTED)
   private readonly procedures = new Map<string, Procedure>()
 
@@ -32,7 +32,7 @@ export class ExternalApplicationBase extends AppEventEmitter {
     private readonly baseId: string = guid(),
   ) {
     super()
-    // Devices hold their helpers and are kept by the stores; a proxy would take the refs out of them.
+    // Stores hold devices, which hold their helpers, and a reactive proxy would unwrap the refs in them.
     markRaw(this)
     this.registerRPC('sayHello', async (payload) => {
       const { name } = JSON.parse(payload)

@@ -41,7 +41,7 @@ afterEach(() => {
 
 async function open() {
   const opening = server.open({ x: 1 })
-  // The end of an earlier program of this id may only be heard now.
+  // The close of an earlier program with this id may arrive only now.
   fromHub(APPIPCMsgType.CLOSE, 1006)
   fromHub(APPIPCMsgType.PROCESS_ALIVE, true)
   fromHub(APPIPCMsgType.OPEN)

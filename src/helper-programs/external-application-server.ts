@@ -35,7 +35,7 @@ const STATUS_EVENTS = {
   [ConnectionStatus.DISCONNECTED]: APPPublicEvent.APP_DISCONNECTED,
 }
 
-/** What a call that failed is answered with, in either direction. */
+/** The answer to a failed call, in either direction. */
 export interface CallFailure {
   error: string
   errCode: number
@@ -54,7 +54,7 @@ const asText = (value: unknown) => (typeof value === 'string' ? value : JSON.str
 export class ExternalApplicationServer extends ExternalApplicationBase {
   readonly runningStatusRef = shallowRef(APPRunningStatus.STOPPED)
   readonly processAliveRef = shallowRef(false)
-  /** Lives as long as the page, and so hears its program whenever that comes. */
+  /** A single instance lives as long as the page, and so hears its program whenever it connects. */
   protected isSingleInstance = false
   private readonly channel = ExternalAppCommunicationChannel.getInstance()
   private subscriptions: (() => void)[] = []
@@ -74,7 +74,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     return this.connectionStatusRef.value
   }
 
-  /** Every write is announced, also one that changes nothing. */
+  /** Emits on every write, even when the status is unchanged. */
   set connectionStatus(status: ConnectionStatus) {
     this.connectionStatusRef.value = status
     this.emit(STATUS_EVENTS[status])
@@ -235,7 +235,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     }
   }
 
-  /** Sends something that the program acknowledges, and gives what its receipt holds. */
+  /** Sends a frame that the program acknowledges, and returns the payload of its receipt. */
   private receiptOf(msgId: string, timeout: number, late: string, ask: () => void): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const stop = this.once(msgId, (payload: unknown) => {
@@ -265,7 +265,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
 
   protected onClose(code: number) {
     this.appLog(`onClose : code=${code}`)
-    // While a program is being opened, this can only be the end of the one before it.
+    // During an opening, a close can only come from the previous program.
     if (this.connectionStatus === ConnectionStatus.CONNECTED) this.connectionStatus = ConnectionStatus.DISCONNECTED
     else this.appLog(`onClose : connectionStatus=${this.connectionStatus}`)
   }
@@ -291,7 +291,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     else this.appLog(`receiptHandle Bad data: ${body}`)
   }
 
-  /** Raises the program's event, with its data as JSON text. */
+  /** Emits the program's event, with its data as a JSON string. */
   private msgHandle(body: string) {
     const { deviceId, msgId, name, payload }: Frame = JSON.parse(body)
     if (!msgId || !name) return this.appLog(`msgHandle Bad data: ${body}`)

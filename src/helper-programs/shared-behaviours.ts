@@ -8,7 +8,7 @@ import { useCommonStore } from '@/state/common-store'
 import './common/window-events'
 import { APPPublicEvent, type ExternalApplicationServer } from './external-application-server'
 
-/** A few records are written to the log as they are, more only by their number. */
+/** Up to this many records are logged in full; of more, only their number. */
 const LOGGED_RECORDS = 5
 
 /** A program may send its request as an event or as a call. */

@@ -3,7 +3,7 @@ import type { PageHandle } from '@/platform/main/channels'
 import { allWindows, type AppWindow } from '@/platform/main/windows'
 import type { WindowStateKeeper } from './windows/window-state'
 
-/** How long each part of the start took; the values are the clock first, and the time elapsed in the end. */
+/** How long each phase of the start took. Each field holds a start time first, and the elapsed time in the end. */
 export interface LaunchTimes {
   appReady: number
   appLaunchTotal: number
@@ -24,7 +24,7 @@ declare global {
   var __quitFlag: boolean
   /** macOS: the program is quitting, so that the main window closes where it would hide. */
   var __quitFromDock: boolean
-  /** macOS: the main window went to the Dock by a click; null once somebody has taken note. */
+  /** macOS: the main window was sent to the Dock by a click. Reset to null once it has been read. */
   var __clickQuitFromDock: boolean | null
   /** The program quits to install an update. */
   var __quitFromUpdate: boolean

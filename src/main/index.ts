@@ -14,7 +14,7 @@ import { CONTENT_SIZE } from './windows/sizes'
 
 const args = process.argv.slice(2)
 
-/** Starts that come before this one is ready wait for it. */
+/** Second starts that arrive before this instance is ready are kept here. */
 const earlyStarts: string[][] = []
 let onSecondStart = (given: string[]) => earlyStarts.push(given) > 0
 
@@ -47,6 +47,6 @@ main().catch(async (error: Error) => {
   console.error(error.message)
   globalThis.__log?.error('start failed: ', error)
   const { app } = await import('@/platform/main/app')
-  // Programs that run by now end with it.
+  // Exiting this way also ends the helper programs that have been started.
   await app.exit(1)
 })

@@ -17,11 +17,11 @@ import { httpServer } from './services/server/http-server'
 import { createWindow } from './windows/main-window'
 import { answerCrash, askAfterCrash } from './windows/page-crash'
 
-/** What the page's quit-task manager gives back with its word. */
+/** The quit mode that the page's quit-task manager sends back with its answer. */
 const QUIT_MODE = 0
-/** A page that doesn't even answer the shell for so long has stopped working, and its tasks with it. */
+/** A page that doesn't answer for this long counts as hung, and its tasks no longer delay the quit. */
 const SILENCE_MS = 5000
-/** More than one, since after the computer's sleep a page is as slow as the rest. */
+/** More than one time-out is needed, because a page is slow right after the computer wakes up. */
 const SILENCES = 2
 
 export function initAppLifecycle() {
@@ -86,7 +86,7 @@ async function activate() {
   }
 }
 
-/** Everything here has begun before this returns; the program's end waits for little more. */
+/** Starts all clean-up synchronously, since the exit waits for little after this. */
 function quitClearTask() {
   if (isWindows()) {
     Storage.setItem('openTime', { openTime: '' })
@@ -102,7 +102,7 @@ function quitClearTask() {
   )
 }
 
-/** Every window has this beside its own handlers: whichever page dies, the user is asked. */
+/** Added to every window beside its own handlers, so that the user is asked whichever page dies. */
 function watchPageProcess(window: AppWindow) {
   window.page.on('gone', async (reason) => {
     const frame = '*********  render-process-gone  *********'

@@ -37,7 +37,7 @@ export function initTray() {
   on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, { lang }) => showTray(icon, lang))
 }
 
-/** By the real system: each tray reads only its own kind of picture. */
+/** Chosen by the real system, since each tray reads only its own picture format. */
 function iconFile(): string {
   if (process.platform === 'win32') return join(appPaths.exeDir, 'logo.ico')
   if (process.platform !== 'darwin') return join(appPaths.exeDir, 'snoretoast.png')

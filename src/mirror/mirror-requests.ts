@@ -55,7 +55,7 @@ const handlers: Record<string, (text: string) => void> = {
   audio_setting_screen: withPayload(audioSettingScreen),
 }
 
-/** A payload that is no JSON is logged, and nothing is answered. */
+/** A payload that isn't JSON is logged and gets no answer. */
 function withPayload<P extends Payload>(handle: (payload: P) => void) {
   return (text: string) => {
     try {
@@ -167,7 +167,7 @@ const findDevice = (deviceId: string) =>
 declare module '@/base/event-bus' {
   interface BusEvents {
     [EVENT_BUS_ENUM.SET_FILTERS_SWITCH]: (filters: FilterSwitch) => void
-    /** Nothing when the device has gone. */
+    /** The argument is undefined when the device has gone. */
     [EVENT_BUS_ENUM.SWITCH_DEVICE_PAGE]: (mobileDevice?: MobileDevice) => void
     [EVENT_BUS_ENUM.SET_AUDIO_INFO]: (mobileDevice?: MobileDevice) => void
     [EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION]: (isOpen: boolean) => void

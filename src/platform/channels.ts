@@ -7,13 +7,13 @@ import { decode, encode } from './common/wire'
 
 /** What the start script of a window offers its page; see `main/chromium/start-script.ts`. */
 export interface ShellLink {
-  /** Hands one text to the main process. */
+  /** Sends a string to the main process. */
   post(text: string): void
-  /** The page gives the function that takes the texts from the main process. */
+  /** Registers the function that receives strings from the main process. */
   receive(listener: (text: string) => void): void
-  /** Asks and waits: the answer's text. */
+  /** Asks synchronously, and returns the answer. */
   ask(text: string): string
-  /** The answers that the page needn't ask for, by question, as text. */
+  /** JSON of the look-up answers that the page gets at its start. */
   known?: string
 }
 
@@ -72,7 +72,7 @@ export function removeAllListeners(channel: keyof ToPage) {
   listeners.get(channel)?.clear()
 }
 
-/** Asks the main process and has the answer at once. Nothing comes back where there is no main process. */
+/** Asks the main process synchronously. Undefined where there is no main process. */
 export function lookUp<Q extends keyof Lookups>(question: Q, ...args: Args<Lookups[Q]>): Answer<Lookups[Q]> {
   if (!link) return undefined as Answer<Lookups[Q]>
   if (question in known) return known[question] as Answer<Lookups[Q]>
@@ -102,7 +102,7 @@ function receive(text: string) {
     try {
       listener(...args)
     } catch (failure) {
-      // One listener's failure is its own: the others still hear the message, and the page's error handler gets this.
+      // A listener that throws doesn't stop the others; its error goes to the page's error handler.
       reportError(failure)
     }
   }

@@ -4,7 +4,7 @@ import './common/dropped-files'
 
 let asked = 0
 
-/** One for each file, empty when it isn't on the disk. None at all where there is no main process. */
+/** One path for each file, "" when it isn't on disk. An empty list where there is no main process. */
 export async function localPaths(files: readonly File[]): Promise<string[]> {
   if (!files.length || !hasShell()) return []
   const variable = `__files${++asked}`

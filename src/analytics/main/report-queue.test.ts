@@ -33,7 +33,7 @@ test('the queue is taken out in pages of a hundred', async () => {
     sizes.push(page!.length)
     if (!page!.length) break
     await queue.batchDeleteReportStaus(page!)
-    // They are gone already.
+    // Deleting rows that are already gone is no error.
     await queue.batchDeleteReportStaus(page!)
   }
   expect(sizes).toEqual([100, 100, 50, 0])

@@ -35,7 +35,7 @@ export class BuriedPointDao extends SqliteDatabase {
     this.setBusyTimeout(BUSY_TIMEOUT_MS)
   }
 
-  /** The first rows; nothing when they can't be read, which counts as an empty queue. */
+  /** The first rows. Undefined when they can't be read, which callers treat as an empty queue. */
   async getReportList(): Promise<ReportRow[] | undefined> {
     try {
       const rows = await this.queryPage<ReportRow>(REPORT_TABLE_NAME, { pageSize: BATCH_SIZE })

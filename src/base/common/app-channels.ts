@@ -35,7 +35,7 @@ export enum APP_MESSAGE_ENUM {
   APP_LANG_SCHEME_SYNC = 'APP_LANG_SCHEME_SYNC',
 }
 
-/** Window life. */
+/** The life cycle of windows. */
 export enum WINDOW_MESSAGE_ENUM {
   CALENDAR_SLAVE_WINDOW_CLOSE = 'CALENDAR_SLAVE_WINDOW_CLOSE',
   WINDOW_MOUNTED = 'WINDOW_MOUNTED',
@@ -172,7 +172,7 @@ declare module '@/platform/common/channels' {
     [FILE_MESSAGE_ENUM.UPDATE_FILE_GET_PROGRESS]: (url: string, file: string) => void
     [FILE_MESSAGE_ENUM.UPDATE_FILE_ABORT]: () => void
     [LOG_MESSAGE_ENUM.PACK_LOG_FILES]: (timeStamp: string) => void
-    /** What the packing with this time stamp and `errCode` has made. */
+    /** Removes the files that the log packing with this time stamp and `errCode` created. */
     [LOG_MESSAGE_ENUM.REMOVE_LOG_FILES]: (timeStamp: string, errCode: number) => void
     [UPDATE_MESSAGE_ENUM.CHECK_FOR_UPDATE]: () => void
     [UPDATE_MESSAGE_ENUM.DOWNLOAD_UPDATE]: () => void

@@ -1,4 +1,4 @@
-/** Records that travel on the application's channels. */
+/** The objects that are sent on the application's channels. */
 
 export interface LanguageChange {
   /** Locale id, such as "zh_CN". */

@@ -1,4 +1,4 @@
-/** Words that the windows' features share: modules, account states, text directions, states of dialogs and buttons. */
+/** Enums that several features share: modules, account states, text directions, states of dialogs and buttons. */
 
 /** The account state of the main window. */
 export enum UseLoginMode {
@@ -6,7 +6,7 @@ export enum UseLoginMode {
   FIRST_MODE = 0,
   /** The login must be renewed. */
   RELIST_MODE = 1,
-  /** As the program was left. */
+  /** The state in which the program was last closed. */
   LAST_MODE = 2,
   ACTIVE_MODE = 3,
   /** The main process found the token expired. */

@@ -7,7 +7,7 @@
  *     }
  */
 
-/** "module/method" to what a page hands over and what it gets back. */
+/** Maps "module/method" to a function type: the data that a page sends, and the reply that it gets. */
 export interface BridgeMethods {}
 
 export interface BridgeRequest {

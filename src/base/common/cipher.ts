@@ -1,4 +1,4 @@
-/** The program's small symmetric cipher, for the account record at rest and for the encrypted log lines. */
+/** The program's symmetric cipher, used for the stored account and for encrypted log lines. */
 import { cbc } from '@noble/ciphers/aes.js'
 import { settings } from './settings'
 

@@ -1,13 +1,13 @@
-/** Reads JSON that comes from phones, services and older versions, and may be none. */
+/** Parses JSON from phones, services and older versions, which may be malformed. */
 
 type Json = Record<string, unknown> | unknown[]
 
-/** Whether a text holds a record or a list. Anything that isn't a text gives nothing. */
+/** Whether a string holds a JSON object or array. Undefined for anything but a string. */
 export function isJSON(value: unknown): boolean | undefined {
   return typeof value === 'string' ? parse(value) !== undefined : undefined
 }
 
-/** The record or list in the text, else an empty one of the expected kind. */
+/** The parsed object or array; an empty one of the expected kind when the string holds none. */
 export function getJsonParse(value: unknown, kind: 'object' | 'array' = 'object'): Json {
   return (typeof value === 'string' && parse(value)) || (kind === 'array' ? [] : {})
 }
@@ -25,7 +25,7 @@ export function isJsonObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
-/** The record in a text that may have been made JSON text more than once. */
+/** Parses an object that may have been serialised more than once. */
 export function deserializeJson(value: unknown): Record<string, unknown> {
   let current = value
   while (typeof current === 'string') {

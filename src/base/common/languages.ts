@@ -9,11 +9,11 @@ export interface Language {
   /** The locale id: what the program calls the language everywhere, and the folder of its texts. */
   region: string
   osRegion: string
-  /** The Windows language id as decimal text. */
+  /** The Windows language id as a decimal string. */
   code: string
   isRTL: boolean
   langName?: string
-  /** The language's name in itself. */
+  /** The language's native name. */
   displayLangName: string
 }
 

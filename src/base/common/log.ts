@@ -11,7 +11,7 @@ declare global {
   var _log: Logger
 }
 
-/** One line that a page hands over for its logger's file. */
+/** A log line that a page sends to the main process to be written. */
 export interface PageLogLine {
   name: string
   encrypt: boolean
@@ -30,7 +30,7 @@ export function commonLog(message: unknown, level: 'info' | 'error' = 'info') {
   logger?.[level](message)
 }
 
-/** Swallows everything: the logger of the web build, and of tests. */
+/** A logger that writes nothing, for the web build and for tests. */
 export function fakeLogByWeb(): Logger & Record<'warn' | 'debug' | 'log', () => void> {
   const nothing = () => {}
   return { info: nothing, error: nothing, warn: nothing, debug: nothing, log: nothing }

@@ -25,7 +25,7 @@ export function solarToLunar({ year, month, day }: SolarDate): LunarDate {
   return { year: lunar.getYear(), month: Math.abs(lunarMonth), day: lunar.getDay(), isLeap: lunarMonth < 0 }
 }
 
-/** Nothing, when the year has no such month or the month no such day. */
+/** Undefined when the year has no such month or the month no such day. */
 export function lunarToSolar({ year, month, day, isLeap }: LunarDate): SolarDate | undefined {
   if (day < 1 || day > daysOfLunarMonth(year, month, isLeap)) return undefined
   const solar = Lunar.fromYmd(year, signed(month, isLeap), day).getSolar()

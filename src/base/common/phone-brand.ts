@@ -1,6 +1,6 @@
-/** What both the main process and the pages go by when they deal with the maker's own phones. */
+/** Rules about the maker's own phones that the main process and the pages share. */
 
-/** Compared letter by letter, case included. */
+/** Compared exactly, case included. */
 const BRANDS = ['kzt', 'quor', 'Pexo', 'pexo']
 
 export const is_quor = (brand: string | undefined) => BRANDS.includes(brand ?? '')

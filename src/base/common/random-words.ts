@@ -1,4 +1,4 @@
-/** Ids, random words and the text hash that records are keyed by. */
+/** Ids, random strings, and the string hash that records are keyed by. */
 
 /** A random UUID without its dashes. */
 export const guid = () => crypto.randomUUID().replaceAll('-', '')

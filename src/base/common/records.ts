@@ -1,4 +1,4 @@
-/** One record for each `guid`: the last one, in the first one's place. Ids that are whole numbers come first. */
+/** Keeps the last item for each `guid`, at the position of the first. Integer ids are sorted to the front. */
 export function uniqueByGuidWithNew<T extends { guid: string }>(records: readonly T[]): T[] {
   return Object.values(Object.fromEntries(records.map((record) => [record.guid, record])))
 }

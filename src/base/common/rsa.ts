@@ -10,7 +10,7 @@ const INTEGER = 0x02
 /** Padding: its two first bytes, at least eight random ones, and a zero. */
 const PADDING = 11
 
-/** The cipher text in Base64, another one at each call. The key is a public key's DER form in Base64. */
+/** Encrypts with a Base64 DER public key, and returns Base64. The padding is random, so each call differs. */
 export function rsaEncrypt(text: string, publicKey: string): string {
   const [modulus, exponent] = readKey(Uint8Array.from(atob(publicKey), (char) => char.charCodeAt(0)))
   const size = modulus.length

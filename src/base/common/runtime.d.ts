@@ -1,4 +1,4 @@
-// What the browser and Node both offer, for the configuration of code that runs in either.
+// The globals that browser and Node both have, declared for the code in `common` folders.
 
 declare function setTimeout(run: () => void, ms?: number): number
 declare function clearTimeout(timer: unknown): void

@@ -23,7 +23,7 @@ export interface ServerRoom {
   feelTransProdHost?: string
   /** The upgrade and feedback service. */
   upgradeUrl?: string
-  /** The room lies under strict data-protection rules. */
+  /** Strict data-protection rules apply in this room. */
   isStrictComp: boolean
 }
 

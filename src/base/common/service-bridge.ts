@@ -15,7 +15,7 @@ export enum ExportFileCode {
 }
 
 export interface ExportRequest {
-  /** HTML text. */
+  /** HTML. */
   contentStr: string
   type: 'pdf' | 'word'
   landscape?: boolean

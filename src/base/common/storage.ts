@@ -49,7 +49,7 @@ export const Storage = {
   },
 }
 
-/** Keeps values for the life of the process only: what tests use, and what answers before a backend is there. */
+/** Keeps values in memory only. Tests use it, and it is the default until a real backend is set. */
 export function memoryBackend(values: Record<string, unknown> = {}): StorageBackend {
   const held = new Map(Object.entries(values))
   return {
@@ -61,7 +61,7 @@ export function memoryBackend(values: Record<string, unknown> = {}): StorageBack
   }
 }
 
-/** One change on its way between the processes: a key without text was removed, no key at all means everything. */
+/** One change, sent between processes. Without `text` the key was removed; without `key` the store was cleared. */
 export interface StorageChange {
   key?: string
   /** The value's JSON text. */

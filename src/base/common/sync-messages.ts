@@ -5,7 +5,7 @@
 export interface SyncServiceMessage {
   moduleId: SyncModuleEnum
   cmd: string
-  /** The command's own data, mostly a record as JSON text. */
+  /** The command's payload, usually a JSON object. */
   exdata: string
   /** The ids of the records concerned. */
   recordIdTable: (string | number)[]

@@ -3,7 +3,7 @@ import { Storage } from './storage'
 
 export type TipKind = 'netWork' | 'spaceFull' | 'sfTipsComplete'
 
-/** Nothing when the kind was never set. */
+/** Undefined when the flag was never set. */
 export const isEnableGloblaTips = (kind: TipKind) => Storage.getItem(kind)?.flag
 
 export const setEnableGloblaTips = (kind: TipKind, flag: boolean) => Storage.setItem(kind, { flag })

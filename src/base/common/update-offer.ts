@@ -11,9 +11,9 @@ export interface UpdateInfo {
   upgradeWay: UpgradeWay
   /** In bytes. */
   files: { size: number }
-  /** The international build's are JSON text: a record from language to text. */
+  /** In the international build this is JSON: an object from language to text. */
   releaseNotes: string
-  /** Its path, once it is there. */
+  /** The installer's path, once it is downloaded. */
   downloadedFile?: string
 }
 

@@ -1,4 +1,4 @@
-/** What the stored records say about the program's user: whether somebody is logged in, and how they are reached. */
+/** The stored login: whether somebody is logged in, and their contact details. */
 import type { UseLoginMode } from './app-vocabulary'
 import { Storage } from './storage'
 
@@ -6,7 +6,7 @@ import { Storage } from './storage'
 export interface LoginRecord {
   quor_account_cookie_pexo_openid?: string
   quor_account_cookie_pexo_quortoken?: string
-  /** The same two under the names that every reader uses. */
+  /** The two values above, under the names that the rest of the program uses. */
   openId?: string
   token?: string
   quor_account_cookie_pexo_deviceid?: string

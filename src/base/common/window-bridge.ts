@@ -18,7 +18,7 @@ declare module './bridge' {
     'common/triggerLoginSuccess': (window: NamedWindow) => void
     'common/showLoginWindow': (window: NamedWindow) => void
 
-    // The macOS forms of some of them.
+    // The macOS variants of some of the methods above.
     'mac/collapse': (bar: CollapsedBar) => Done
     'mac/uncollapse': (nothing?: object) => Done
     'mac/mainWindowMaximize': () => { isMax: boolean }
@@ -35,7 +35,7 @@ export interface NamedWindow {
 }
 
 export interface CollapsedBar {
-  /** The wide bar. */
+  /** Whether the left bar is in its wide form. */
   isExpand: boolean
   /** The window is collapsed already, so that its size isn't to be remembered. */
   isCollapse: boolean

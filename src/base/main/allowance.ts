@@ -1,4 +1,4 @@
-/** Tells what is too much: so much may come at once, and so much more with every second. */
+/** A rate limiter: allows a burst of `atOnce`, and `perSecond` more with every second. */
 export function allowance(atOnce: number, perSecond: number): (amount: number) => boolean {
   let left = atOnce
   let last = performance.now()

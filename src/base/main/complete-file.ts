@@ -1,4 +1,4 @@
-/** Files that are there only when they are complete, and names from outside that are safe to give to one. */
+/** Writes files so that they appear only when complete, and makes file names from outside safe. */
 import { isWindows } from '@/platform/main/facts'
 import { plainFileName } from '../common/file-name'
 

@@ -1,4 +1,4 @@
-/** Keeps a damaged file for whoever wants to look at it, out of the program's way. */
+/** Renames a damaged file out of the program's way, so that it can still be inspected. */
 import { renameSync } from 'node:fs'
 
 export function putAside(path: string, error: unknown) {

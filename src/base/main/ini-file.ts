@@ -26,7 +26,7 @@ export function parseIni(text: string): IniSections {
 /** Fails when the file is missing or unreadable. A damaged one is put aside. */
 export async function readIni(path: string): Promise<IniSections> {
   const text = await readFile(path, 'utf8')
-  // A computer that lost its power while the file was written may leave nothing but these.
+  // After a power loss during a write, the file may hold only NUL bytes.
   if (text.includes('\0')) {
     const damage = new Error('it holds bytes that no text has')
     putAside(path, damage)

@@ -11,9 +11,9 @@ import { messageText, type Logger, type PageLogLine } from '../common/log'
 import { localTime, RotatingFile } from './rotating-file'
 
 export interface LoggerOptions {
-  /** Folder name and label. */
+  /** Names the log folder, and labels each line. */
   name: string
-  /** The files' stem; the name when absent. */
+  /** The base name of the files; `name` by default. */
   filename?: string
   logDir?: string
   encrypt?: boolean
@@ -65,12 +65,12 @@ export function writePageLogs() {
   const loggers = new Map<string, Logger>()
   on('pageLog', (_sender, lines: PageLogLine[]) => {
     for (const { name, encrypt, level, message } of lines) {
-      // The name becomes a folder: only the two that pages have.
+      // The name becomes a folder, so only the two known page names are accepted.
       const known = name === 'welcome' ? 'welcome' : 'render'
       const key = `${known} ${encrypt}`
       const logger = loggers.get(key) ?? createLogger({ name: known, logDir: folderOfThisSystem(), encrypt })
       loggers.set(key, logger)
-      // The message is complete: a "%" in it stands for itself.
+      // The message is already formatted: a "%" in it is no placeholder.
       logger[level === 'error' ? 'error' : 'info']('%s', message)
     }
   })

@@ -3,7 +3,7 @@ import { commonLog } from '@/base/common/log'
 import { runCommand } from '@/platform/main/commands'
 import { facts, isMac } from '@/platform/main/facts'
 
-/** The numbers of Windows. */
+/** By the architecture numbers that Windows reports. */
 const ARCHITECTURES: Record<number, string> = { 0: 'x86', 5: 'arm64', 6: 'Intel Itanium-based', 9: 'x64', 12: 'arm64' }
 
 /** Null when the system doesn't tell. */

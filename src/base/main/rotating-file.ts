@@ -37,19 +37,19 @@ export class RotatingFile {
     await this.writing
   }
 
-  /** Writes at once what still waits: for a process that ends on the spot. */
+  /** Writes the pending lines synchronously, for a process that is exiting. */
   flushSync() {
     const text = this.waiting.splice(0).join('')
     if (!text) return
     try {
       appendFileSync(this.fileFor(Buffer.byteLength(text)), text)
     } catch {
-      // As below; and whatever else is done at the process's end must still be done.
+      // A full disk loses log lines, but must not stop the rest of the exit.
     }
   }
 
   private async writeAll() {
-    // The lines of one turn go to the disk together.
+    // Lines logged in the same tick are written together.
     await new Promise((resolve) => setImmediate(resolve))
     while (this.waiting.length) {
       const text = this.waiting.splice(0).join('')

@@ -10,7 +10,7 @@ import { answerLookup, on } from '@/platform/main/channels'
 import type { StorageBackend, StorageChange } from '../common/storage'
 import { putAside } from './damaged-file'
 
-/** How the values of certain keys are kept from other readers of the file. */
+/** Encrypts the values of certain keys in the file. */
 export interface Seal {
   keys: string[]
   close(text: string): string
@@ -32,7 +32,7 @@ interface Sealed {
 
 /** Opens the store. A file that can't be read is put aside under another name, and the store begins empty. */
 export function openStoreFile(path: string, seal: Seal): StoreFile {
-  // Values are kept as JSON text: whoever reads one gets a copy of its own.
+  // Values are kept as JSON, so that each reader gets its own copy.
   const texts = new Map(
     Object.entries(readStore(path)).map(([key, value]) => [key, JSON.stringify(unseal(value, seal))]),
   )
@@ -49,7 +49,7 @@ export function openStoreFile(path: string, seal: Seal): StoreFile {
   }
 
   async function write() {
-    // All changes of one turn are one write.
+    // Changes made in the same tick are written together.
     await new Promise((resolve) => setImmediate(resolve))
     while (isDirty) {
       isDirty = false
@@ -132,19 +132,19 @@ function readStore(path: string): Record<string, unknown> {
   }
 }
 
-/** An earlier version may have left the value as it is. */
+/** An earlier version may have stored the value unencrypted. */
 function unseal(value: unknown, seal: Seal): unknown {
   const sealed = (value as Sealed | null)?.$sealed
   if (typeof sealed !== 'string') return value
   try {
     return JSON.parse(seal.open(sealed))
   } catch {
-    // Sealed by another user or on another computer: nobody can read it here.
+    // Encrypted by another user or on another computer, so it can't be read here.
     return null
   }
 }
 
-/** Lets pages read the store at once, tells them every change, and takes theirs. */
+/** Gives pages a snapshot of the store, sends them every change, and applies theirs. */
 export function shareStore(store: StoreFile) {
   let changedBy: number | undefined
   /** The document that each window's page showed when it read the store. */
@@ -162,7 +162,7 @@ export function shareStore(store: StoreFile) {
   })
   store.onChange((change) => {
     for (const { id, page } of allWindows()) {
-      // Who has yet to read it would hear of the change late, and take it for newer than its own.
+      // A page that hasn't read the store yet would get this change late, and let it overwrite a newer one.
       const hasRead = readers.get(id) === page.documentId
       if (hasRead && id !== changedBy) page.send('storageChanged', change)
     }

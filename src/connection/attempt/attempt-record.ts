@@ -23,7 +23,7 @@ import { logFrom } from '../log'
 import { ConnectionStrategy } from '../modes/connection-strategy'
 import { frequencyOf, getScene } from '../device/wifi-channels'
 
-/** Step pieces, without the connect type's letter, of attempts that ended without a fault. */
+/** Steps that mean the attempt ended without a fault, written without the connect type's letter. */
 const notFailures = [CONNECT_STEPS, DUNMERE_SERVICE_STEPS].flatMap((catalogue) =>
   Object.values<ConnectStep>(catalogue).flatMap(({ code, result }) =>
     Object.values(result).flatMap(([resultCode, , notAFailure]) => (notAFailure ? [`${code}:${resultCode}`] : [])),
@@ -76,7 +76,7 @@ export class ConnectBuryingPoint {
     this.#attempt.startTime = Date.now()
   }
 
-  /** Aborted when the attempt that runs now is over, whoever ends it. Nothing while none runs. */
+  /** Aborted when the current attempt ends, for whatever reason. Undefined while no attempt runs. */
   getSignal = (): AbortSignal | undefined => this.#running?.signal
 
   getConnectId = () => this.#attempt.connectId
@@ -95,7 +95,7 @@ export class ConnectBuryingPoint {
   setIsForeConnect = (isForeConnect?: string) => void (this.#attempt.isForeConnect = isForeConnect ?? '')
   setMarketName = (name?: string) => void (this.#attempt.marketName = name ?? '')
 
-  // These outlive the attempts.
+  // These values are kept from one attempt to the next.
   setPcDeviceId = (id?: string) => void (this.#computer.pcDeviceId = id ?? '')
   setPcType = (type?: string) => void (this.#computer.pcType = type ?? '')
   setPcIp = (addresses: string[] = []) => void (this.#computer.pcIp = JSON.stringify(addresses))
@@ -119,7 +119,7 @@ export class ConnectBuryingPoint {
     return ConnectionStore.getCurrentDevice(deviceType === DeviceType.PAD ? DeviceType.PHONE : DeviceType.PAD)
   }
 
-  /** Ends the running attempt and reports it. The next one may start while the report still gathers its facts. */
+  /** Ends the current attempt and reports it. The next attempt may start while the report is still being filled in. */
   async sendBuryingPoint(extra: Report) {
     const attempt = this.#attempt
     if (!attempt.connectType) return

@@ -1,4 +1,4 @@
-/** Reports how the connect procedure ended. That ends the record of the attempt, too: the next one may start. */
+/** Reports how the connect procedure ended. This also closes the attempt's record, so the next one may start. */
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
@@ -45,7 +45,7 @@ export function reportFailure(record: DeviceRecord, ready: DeviceRecord | null) 
   })
 }
 
-/** The user gave the attempt up. */
+/** The user cancelled the attempt. */
 export function reportCancel() {
   void attempts.sendBuryingPoint({ connect_result: '0', is_automatic: '0', ...historyFlags() })
 }

@@ -7,7 +7,7 @@ import { httpRequest } from './http-request'
 let server: Server
 afterEach(() => void server?.close())
 
-/** Answers each request with the next of these, the last one for ever. */
+/** Answers each request with the next of these answers, and repeats the last one. */
 async function serve(...answers: [status: number, body: string][]) {
   let requests = 0
   server = createServer((_request, response) => {

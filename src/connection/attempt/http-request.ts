@@ -9,7 +9,7 @@ import { logFrom } from '../log'
 export interface RequestOptions {
   method?: string
   headers?: Record<string, string>
-  /** In ms, for each way of each try. */
+  /** In ms, for each transport in each try. */
   timeout?: number
   data?: unknown
   responseType?: 'json' | 'text'

@@ -15,7 +15,7 @@ import { surroundings } from '../surroundings'
 const VERSION_TIMEOUT_MS = 4000
 const BASE_INFO_TIMEOUT_MS = 2000
 
-/** With this text the version check ends when the phone's apps must be upgraded first. */
+/** The version check fails with this string when the phone's apps must be upgraded first. */
 export const NEED_UPDATE = 'NEED UPDATE'
 
 /** Whether the phone can't be connected because its screen is locked. */
@@ -25,12 +25,12 @@ export function isScreenLocked(answer: unknown): answer is PhoneAnswer {
 }
 
 export interface PhoneVersions {
-  /** Of the companion app, and of the phone's connection base. */
+  /** The versions of the companion app and of the phone's connection base. */
   brolaneVersionCode?: number | string
   pellgraveVersionCode?: number | string
 }
 
-/** The phone as the running attempt reaches it. */
+/** How the current attempt reaches the phone. */
 export interface PhoneAddress {
   baseUrl: string
   token: string
@@ -70,7 +70,7 @@ export async function checkVersion(address: PhoneAddress, connectionId: string, 
   }
 }
 
-/** The packages without which this program can't work with the phone. A version that is absent is no reason. */
+/** The packages that must be upgraded before the phone can be used. A missing version needs no upgrade. */
 export function packagesToUpgrade({ brolaneVersionCode, pellgraveVersionCode }: PhoneVersions): string[] {
   const { enbale_upgrade, UPGRADE } = ConnectionConstants
   const app = Number.parseInt(String(brolaneVersionCode), 10)

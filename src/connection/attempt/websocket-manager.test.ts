@@ -29,7 +29,7 @@ afterEach(async () => {
   phone.close()
 })
 
-/** Connects as every way of connecting does: record first, then the procedure. */
+/** Connects like every connection mode: starts the attempt's record, then runs the procedure. */
 async function connect(to = phone, options: Partial<ConnectDeviceOptions> = {}): Promise<ConnectionErrorFO> {
   const connectionId = createConnectionId()
   const connectFlag = options.connectFlag ?? CONNECT_MODE.WLAN
@@ -129,7 +129,7 @@ test('a failure that can not even be shown lets the next attempt start', async (
   expect(ConnectionStore.get_connect_state()).toBe(CONNECT_STATE.FAILED)
 })
 
-/** Where an attempt hangs when it is given up, and how one sees that it has come so far. */
+/** The stages at which an attempt can hang, and how the test sees that it has got there. */
 const stages: [string, Partial<PhoneBehaviour>, () => boolean][] = [
   ['the version is asked for', { delay: 2000 }, () => attempts.getStartTime() < Date.now() - 100],
   ['the phone is busy', { versionAnswer: '0006' }, () => asked('/version') > 0],

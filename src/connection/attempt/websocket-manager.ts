@@ -30,7 +30,7 @@ import { checkBaseInfo, checkVersion, isScreenLocked, NEED_UPDATE, type PhoneAdd
 
 export interface ConnectDeviceOptions {
   connectionId: string
-  /** Made for this attempt, with the ready-to-connect record in it. */
+  /** Created for this attempt; holds the ready-to-connect record. */
   mobileDevice: MobileDevice
   token: string
   mobileDeviceIp: string
@@ -47,9 +47,9 @@ export interface ConnectDeviceOptions {
   passive?: boolean
   passiveExtraData?: { passiveId?: string }
   port?: number
-  /** Nobody asked for it, so it shows nothing; see `ConnectionModal`. */
+  /** The user didn't ask for this attempt, so it shows no dialog; see `ConnectionModal`. */
   isSilenceConnect?: boolean
-  /** A USB connection is taken up again over the network, without a record of the attempt. */
+  /** A lost USB connection is resumed over the network, without an attempt record. */
   switchUsbToScan?: boolean
 }
 
@@ -75,7 +75,7 @@ interface Attempt {
   connectProcessId: string
 }
 
-/** What the callers hear, beside the error that the user is told about. */
+/** Carries the result for the callers together with the error that the user is shown. */
 class AttemptFailure extends Error {
   readonly shown: ErrorX
   readonly result: ConnectionErrorFO
@@ -87,7 +87,7 @@ class AttemptFailure extends Error {
   }
 }
 
-/** For the steps of an attempt. Its beginning and its end have a tag of their own. */
+/** Logs the steps of an attempt. Its start and end are logged under another tag. */
 const log = logFrom('websocketmanager', 'connect-device')
 const logAttempt = logFrom('websocket-manager', 'connect_device')
 const attempts = ConnectBuryingPoint.getInstance()
@@ -97,7 +97,7 @@ export class WebsocketManager {
   static readonly #instance = new WebsocketManager()
   static getInstance = () => WebsocketManager.#instance
 
-  // Of the phone that was connected, or set, last.
+  // The address of the phone that was connected or selected last.
   ip = '127.0.0.1'
   token = ''
   baseUrl = ''
@@ -106,7 +106,7 @@ export class WebsocketManager {
   connectProcessId = PROCESS_ID
 
   readonly #times: typeof CONNECT_TIMES
-  /** Ends the attempt that runs without a record of its own. */
+  /** Aborts the attempt that runs without an attempt record. */
   #switching?: AbortController
 
   constructor(times = CONNECT_TIMES) {
@@ -141,7 +141,7 @@ export class WebsocketManager {
     return checkBaseInfo(this, mobileDevice.device)
   }
 
-  /** Resolves with the success, or rejects with the way in which the attempt failed. It shows the result itself. */
+  /** Resolves on success and rejects with the kind of failure. Shows the result to the user itself. */
   async connect_device2(options: ConnectDeviceOptions): Promise<ConnectionErrorFO> {
     const attempt = this.#begin(options)
     try {
@@ -151,7 +151,7 @@ export class WebsocketManager {
     } catch (error) {
       throw await fail(attempt, error)
     } finally {
-      // Whatever went wrong on the way: an attempt that stayed recorded would block every later one.
+      // Close the record whatever went wrong: an open one would block every later attempt.
       if (attempts.getSignal() === attempt.signal) {
         ConnectionStore.connect_state(CONNECT_STATE.FAILED)
         attempts.initData()
@@ -181,7 +181,7 @@ export class WebsocketManager {
       options,
       mobileDevice,
       record: mobileDevice.device,
-      // The attempt's own: the manager's address may be pointed at another phone meanwhile.
+      // The attempt keeps its own copy, since the manager may be pointed at another phone meanwhile.
       address: { baseUrl: this.baseUrl, token, signal },
       signal,
       connectProcessId: this.connectProcessId,
@@ -193,7 +193,7 @@ export class WebsocketManager {
     return this.#switching.signal
   }
 
-  /** Gives the number of tries that the version check took. */
+  /** Returns how many tries the version check took. */
   async #checkPhone(attempt: Attempt): Promise<number> {
     probeAddress(attempt)
     const tries = await this.#checkVersion(attempt)
@@ -229,7 +229,7 @@ export class WebsocketManager {
   }
 }
 
-/** Of the recorded attempt, unless that is already the one after this. */
+/** The signal of the recorded attempt, unless a newer attempt has replaced this one. */
 function recordedSignal(connectionId: string): AbortSignal | undefined {
   const recordedId = attempts.getConnectId()
   return recordedId && recordedId !== connectionId ? undefined : attempts.getSignal()
@@ -281,7 +281,7 @@ function noteStep({ signal }: Attempt, step: ConnectStep, result: 'OK' | 'FAILED
   if (!signal.aborted) attempts.setConnectSteps(step, result)
 }
 
-/** Some answers are the same however often the phone is asked. */
+/** Stops retrying on answers that won't change. */
 async function stopWhenHopeless(attempt: Attempt, error: unknown) {
   if (error === NEED_UPDATE) {
     noteStep(attempt, CONNECT_STEPS.NEED_UPGRADE, 'OK')
@@ -325,7 +325,7 @@ async function openSocket({ mobileDevice, record, signal }: Attempt) {
   }
 }
 
-/** Everything here happens at once, so that no other attempt can come between. */
+/** All of this is synchronous, so that no other attempt can come between. */
 function succeed({ options, mobileDevice, record }: Attempt, versionTries: number): ConnectionErrorFO {
   log('sconnectToWebSocketServer success')
   record.lastSuccessTime = Date.now()
@@ -340,14 +340,14 @@ function succeed({ options, mobileDevice, record }: Attempt, versionTries: numbe
   return new ConnectionErrorFO(ConnectionErrorCodeFO.Success)
 }
 
-/** The user left a note to connect this very device, which has now come back by itself. */
+/** If the user left another screen to connect this very device, go back to that screen. */
 function returnToNote(record: DeviceRecord) {
   const left = getStorageItem<{ mobileDeviceId?: string; backRouter?: string }>(sessionStorage, 'backNoteInfo')
   if (left && left.backRouter && left.mobileDeviceId === record.mobileDeviceId)
     eventBus.emit('go-to-route', left.backRouter)
 }
 
-/** Leaves nothing of the attempt behind, tells the user unless nobody waits for it any more, and gives the result. */
+/** Cleans up, tells the user unless the attempt was cancelled, and returns the result. */
 async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO> {
   const { options, mobileDevice, record, signal, connectProcessId } = attempt
   logAttempt(` ${errorText(error)}`)
@@ -363,7 +363,7 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
       logAttempt(`connectProcessIdTemp: ${connectProcessId}, connectProcessId: ${runningProcessId()} `)
     } else {
       log('already cancel connect')
-      // Whoever ends an attempt says what is shown. Were nothing said, no other attempt could ever start.
+      // The caller that ends an attempt normally resets this state. Left as it is, it would block every later attempt.
       if (ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) {
         ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
       }
@@ -388,7 +388,7 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
   return result
 }
 
-/** Ends early, and fails, when the attempt is over. */
+/** Rejects early when the attempt is aborted. */
 function pause(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const stop = () => {

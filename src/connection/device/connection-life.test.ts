@@ -1,5 +1,5 @@
 // @vitest-environment node
-/** Whatever happens to connections in whatever order, nothing of them may be left in the end. */
+/** Connections go through random sequences of events, and must leave no timer, socket or device behind. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
@@ -42,7 +42,7 @@ function connect(phone: StandInPhone) {
   manager.connect_device2({ ...options, connectFlag: CONNECT_MODE.WLAN }).catch(() => {})
 }
 
-/** What may happen at any time to the phone, or the pad. */
+/** The events that may happen to a phone or pad at any time. */
 const happenings: ((phone: StandInPhone) => void)[] = [
   connect,
   connect,

@@ -9,7 +9,7 @@ import { logFrom } from '../log'
 
 type Question = Extract<keyof Lookups, `history/${string}`>
 
-/** Nothing in the web build, and nothing when the main process can't tell. */
+/** Undefined in the web build, and when the main process can't tell. */
 function ask<Q extends Question>(question: Q, ...args: Args<Lookups[Q]>): Answer<Lookups[Q]> | undefined {
   if (isWeb) return undefined
   try {
@@ -20,7 +20,7 @@ function ask<Q extends Question>(question: Q, ...args: Args<Lookups[Q]>): Answer
   }
 }
 
-/** The modes in which a phone can be connected again without anybody's doing. */
+/** Whether the phone's mode allows reconnecting it without the user. */
 const canReconnect = ({ connectFlag }: DeviceRecord) =>
   connectFlag !== CONNECT_MODE.USB && connectFlag !== CONNECT_MODE.SCAN
 

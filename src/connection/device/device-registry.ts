@@ -30,7 +30,7 @@ export const MobileDeviceManager = {
     log('addMobileDevice', `device type: ${record.deviceType}`)
     if (record.deviceType !== DeviceType.PAD) record.deviceType = DeviceType.PHONE
     const first = connected[0]?.device
-    // The same phone may still be there: its last connection ends while the new one begins.
+    // The same phone may still be listed, if its old connection is ending while the new one begins.
     const isOther = first && first.mobileDeviceId !== record.mobileDeviceId
     if (isOther && first.mobileDeviceName === record.mobileDeviceName) record.mobileDeviceName += '(1)'
     connected = [...connected, added]

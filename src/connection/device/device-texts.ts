@@ -6,7 +6,7 @@ export function maskDeviceName(name: string | undefined): string {
   return own.length > 6 ? `${own.slice(0, 3)}****${own.slice(-3)}` : own
 }
 
-/** The first four characters as hexadecimal codes; the text of nothing is empty. */
+/** The first four characters as hexadecimal codes; "" without an id. */
 export function transformBleId(id: unknown): string {
   if (typeof id !== 'string') return ''
   return Array.from({ length: Math.min(4, id.length) }, (_, at) => id.charCodeAt(at).toString(16)).join('')

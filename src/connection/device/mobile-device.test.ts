@@ -13,7 +13,7 @@ import { DEVICE_TIMES, MobileDevice } from './mobile-device'
 
 const times = { ...DEVICE_TIMES, heartbeat: 20, silence: 80, firstFrames: 10, closing: 60, answer: 50 }
 
-/** What the page has the main process do. */
+/** The messages that the page sent to the main process. */
 let sent: { channel: string; args: unknown[] }[] = []
 connectShell({
   post: (text) => sent.push(decode(text) as (typeof sent)[number]),

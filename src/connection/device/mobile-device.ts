@@ -39,13 +39,13 @@ import { surroundings, type HelperChannel, type MirrorChannel } from '../surroun
 /** In ms. */
 export const DEVICE_TIMES = {
   heartbeat: 5000,
-  /** Without a sign of the phone for this long it is asked whether it is still there. */
+  /** After this much silence the phone is asked whether it is still there. */
   silence: 30_000,
-  /** Between the opened socket and the first frames on it. */
+  /** The delay between opening the socket and sending the first frames. */
   firstFrames: 50,
-  /** The phone closes the connection when it is told to; after this the computer does. */
+  /** How long the phone has to close the connection when asked to, before the computer closes it. */
   closing: 2000,
-  /** The file manager's answers. */
+  /** How long to wait for the file manager's answers. */
   answer: 4000,
   mirrorAuthority: 1000,
 }
@@ -70,7 +70,7 @@ export class MobileDevice {
   readonly websocketMessageHandler = new WebsocketMessageHandler(this)
   readonly quorScreenServer: MirrorChannel
 
-  /** Answer the file manager's pending requests. */
+  /** These callbacks resolve the file manager's pending requests. */
   fileManageAuthorityHandler?: (isGranted: boolean) => void
   fileManageSwitchHandler?: (answer: unknown) => void
 
@@ -88,7 +88,7 @@ export class MobileDevice {
   private readonly stopServingMirror: () => void
   private firstFramesTimer?: Timer
   private closingTimer?: Timer
-  /** Ends the wait for the socket to open. */
+  /** Rejects the wait for the socket to open. */
   private refuse?: (reason: string) => void
   private readonly unanswered = new Set<() => void>()
 
@@ -107,7 +107,7 @@ export class MobileDevice {
 
   // The socket.
 
-  /** Resolves when the phone's socket is open; else rejects with a text that says how it failed. */
+  /** Resolves when the phone's socket is open, or rejects with a string that says how it failed. */
   connectToWebSocketServer(port: number = ConnectionConstants.connectionServerPort): Promise<true> {
     return new Promise((resolve, reject) => {
       const ws = this.createSocket(port)
@@ -131,7 +131,7 @@ export class MobileDevice {
       }
       ws.onerror = () => {
         this.websocketMessageHandler.onerrorHandler()
-        // Later on, another device's attempt may be the one that is recorded.
+        // Only while this device is still connecting: later the record may belong to another device's attempt.
         if (this.refuse) ConnectBuryingPoint.getInstance().setConnectSteps(CONNECT_STEPS.CONNECT_WS, 'FAILED')
         reject('ws error')
         this.closeConnection()
@@ -151,7 +151,7 @@ export class MobileDevice {
     }
   }
 
-  /** What follows once the phone has had a moment to take the connection in. */
+  /** Sends the first frames, shortly after the socket has opened. */
   private greet() {
     this.websocketMessageHandler.onopenHandler()
     this.quorScreenCheckAuthority()
@@ -168,7 +168,7 @@ export class MobileDevice {
     this.ws?.beat(MESSAGE_EVENT_TYPE.HEART_MSG, this.times.heartbeat)
   }
 
-  /** Waits for the next sign of the phone. */
+  /** Restarts the timer that notices a silent phone. */
   initHeartBeatTimeoutHandlerTimer() {
     this.stopWaitingForSigns()
     this.heartBeatTimeoutHandlerTimer = setTimeout(() => this.checkSilentPhone(), this.times.silence)
@@ -193,7 +193,7 @@ export class MobileDevice {
 
   testPhoneNetStatus = () => testPhone(this.device)
 
-  // What is sent to the phone.
+  // Sending to the phone.
 
   sendMessage(text: string) {
     log('sendMessage', this.ws ? text : 'ws is null')
@@ -265,14 +265,14 @@ export class MobileDevice {
   needExitKillTaskHandler = (_data: unknown, deviceId?: string) =>
     promptToClearTasks('need_exit_kill_task_prompt', deviceId)
 
-  /** One notice tells of all the devices that go with the account. */
+  /** Devices that go because of a logout share one notice, and get no prompt each. */
   disconnectPrompt() {
     const { isLogoutDisconnect } = this
     this.isLogoutDisconnect = undefined
     if (!isLogoutDisconnect) disconnectPrompt(this.device, this.lastBackupStatus)
   }
 
-  // The end.
+  // Disconnecting.
 
   /** Ends the connection by request. With the flag it is being moved from the network to USB. */
   disconnect(isScanToUsb = false) {
@@ -292,13 +292,13 @@ export class MobileDevice {
     }, this.times.closing)
   }
 
-  /** The attempt is given up. */
+  /** Cancels the connection attempt. */
   cancelConnect() {
     ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
     this.closeConnection()
   }
 
-  /** The attempt has failed or is over: whatever there is of the connection goes. */
+  /** Drops whatever exists of the connection, after the attempt has failed or ended. */
   abandon() {
     this.closeConnection()
     this.stopServingMirror()
@@ -310,7 +310,7 @@ export class MobileDevice {
     this.clearHandle()
   }
 
-  /** The one clean-up. It runs once for a socket, since it first lets go of it. */
+  /** Cleans up after a connection. It runs once per socket, because it drops the socket first. */
   clearHandle() {
     const { device } = this
     log('clearHandle', `start ${device.deviceType}`)
@@ -326,7 +326,7 @@ export class MobileDevice {
     this.websocketMessageHandler.oncloseHandler()
   }
 
-  /** Lets go of the socket and of everything that waits for it. */
+  /** Drops the socket, and stops every timer and request that waits for it. */
   private dropSocket() {
     if (this.ws) {
       this.ws.onopen = this.ws.onclose = this.ws.onerror = this.ws.onmessage = undefined

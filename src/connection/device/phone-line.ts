@@ -5,7 +5,7 @@
 export type LineOrder = { open: string } | { send: string } | { beat: string; every: number } | { close: true }
 export type LineEvent = { type: 'open' | 'error' | 'close' } | { type: 'message'; text: string }
 
-/** Gives the function that takes orders; what happens on the line is told to the listener. */
+/** Returns the function that takes commands. Socket events are passed to `tell`. */
 export function startLine(tell: (event: LineEvent) => void): (order: LineOrder) => void {
   let socket: WebSocket | undefined
   let heartbeat: ReturnType<typeof setInterval> | undefined

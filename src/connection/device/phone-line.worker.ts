@@ -1,4 +1,4 @@
-/** Runs a phone's line beside the page. */
+/** Runs a phone's websocket and heartbeat in a worker. */
 import { startLine, type LineOrder } from './phone-line'
 
 const obey = startLine((event) => postMessage(event, {}))

@@ -1,4 +1,4 @@
-/** The HTTP routes of a phone's connection server, as far as a connected device is asked through them. */
+/** The HTTP routes of a connected phone's connection server. */
 import { errorText } from '@/base/common/error-text'
 import { Storage } from '@/base/common/storage'
 import type { DeviceRecord } from '@/protocol/common/device-record'
@@ -21,7 +21,7 @@ export const ROUTER = {
 const TEST_TIMEOUT_MS = 3000
 const BASE_INFO_TIMEOUT_MS = 10_000
 
-/** What every route answers that answers JSON. */
+/** The envelope of every JSON answer. */
 export interface PhoneAnswer<Data = undefined> {
   code: string
   msg?: string

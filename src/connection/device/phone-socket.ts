@@ -1,4 +1,4 @@
-/** The page's hold on the websocket to one phone, whose work is done beside the page. */
+/** The page's handle on the websocket to one phone, which runs in a worker. */
 import { startLine, type LineEvent, type LineOrder } from './phone-line'
 // oxlint-disable-next-line import/default -- the bundler makes it
 import PhoneLineWorker from './phone-line.worker?worker&inline'
@@ -11,7 +11,7 @@ export class PhoneSocket {
   readonly #order: (order: LineOrder) => void
   #worker?: Worker
 
-  /** Fails when the address is none. */
+  /** Throws when the address is invalid. */
   constructor(url: string) {
     const address = new URL(url).href
     this.#order = this.#connect()
@@ -22,7 +22,7 @@ export class PhoneSocket {
     this.#order({ send: text })
   }
 
-  /** Sends the text at once and then again and again, until the socket closes. */
+  /** Sends the text now and then at every interval, until the socket closes. */
   beat(text: string, every: number) {
     this.#order({ beat: text, every })
   }
@@ -44,7 +44,7 @@ export class PhoneSocket {
     if (event.type === 'message') return this.onmessage?.(event.text)
     if (event.type === 'open') return this.onopen?.()
     if (event.type === 'error') return this.onerror?.()
-    // Nothing comes after the end.
+    // No event follows the close, so the worker can go.
     this.#worker?.terminate()
     this.onclose?.()
   }

@@ -1,4 +1,4 @@
-/** What belongs to the opening of a device's socket, to each frame on it, and to its end. */
+/** Handles a device's socket: its opening, each frame, and its close. */
 import { errorText } from '@/base/common/error-text'
 import { sendGameTask } from '@/analytics/game-task'
 import { GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
@@ -18,7 +18,7 @@ import { surroundings } from '../surroundings'
 
 export class WebsocketMessageHandler {
   readonly mobileDevice: MobileDevice
-  /** There once the socket is open. */
+  /** Set once the socket is open. */
   websocketMessageDispatch?: websocketMessageDispatch
 
   constructor(mobileDevice: MobileDevice) {
@@ -34,7 +34,7 @@ export class WebsocketMessageHandler {
 
   onerrorHandler() {}
 
-  /** What a phone sends must not end its connection, whatever it is. */
+  /** No frame from a phone may throw out of here and end its connection. */
   onmessageHandler(text: string) {
     try {
       this.websocketMessageDispatch?.dispacthMessage(text)
@@ -46,7 +46,7 @@ export class WebsocketMessageHandler {
   oncloseHandler() {
     const { mobileDevice } = this
     const { device } = mobileDevice
-    // Ended without a request, the phone is connected over the network again: its mirrored picture stays.
+    // After an unrequested disconnect the phone is reconnected over the network, so its mirror window stays open.
     const isTakenUpAgain = device.connectFlag === CONNECT_MODE.USB && device.scanDeviceInfo && !device.haveSendCloseFalg
     if (!device.inSwitchingScanToUsb && !isTakenUpAgain) {
       mobileDevice.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.ON_DISCONNECT)

@@ -47,7 +47,7 @@ export function createApplicationInitData(isMac: boolean) {
   }
 }
 
-/** Begins with the device's helper programs, one after the other, and announces to the phone those that are there. */
+/** Starts the device's helper programs one by one, and announces those that run to the phone. */
 export async function initApplications(mobileDevice: MobileDevice) {
   mobileDevice.appInfo = []
   log(`parameters: ${JSON.stringify(mobileDevice.applicationInitData)}`)
@@ -66,7 +66,7 @@ export async function initApplications(mobileDevice: MobileDevice) {
   }
 }
 
-/** An empty channel has nothing to begin with, which is no failure. */
+/** A missing channel has nothing to start, which is no failure. */
 async function begin(mobileDevice: MobileDevice, channel: HelperChannel | undefined): Promise<boolean> {
   try {
     await channel?.open()

@@ -9,7 +9,7 @@ export const WebsocketRequest = {
   createRequest: () => ({ request }),
 }
 
-/** Refused without a reason when the socket fails or closes before an answer has come. */
+/** Rejects without a reason when the socket fails or closes before the answer. */
 async function request(address: string, question: Record<string, unknown>, timeout = TIMEOUT_MS): Promise<string> {
   log(`timeout: ${timeout}`)
   const ws = open(address)

@@ -36,7 +36,7 @@ export enum P2P_CONNECT_SCENE {
   UNKNOWN = '',
 }
 
-/** Of the computer's WLAN and the phone's Wi-Fi Direct link, both in MHz. */
+/** How the computer's WLAN and the phone's Wi-Fi Direct link share the radio, from their frequencies in MHz. */
 export function getScene(a: number, b: number): P2P_CONNECT_SCENE {
   if (!(a > 0 && b > 0)) return P2P_CONNECT_SCENE.UNKNOWN
   if (a === b) return P2P_CONNECT_SCENE.SCC

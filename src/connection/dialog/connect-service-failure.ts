@@ -8,7 +8,7 @@ import { logFrom } from '../log'
 
 export interface ConnectServiceAnswer {
   error: number
-  /** Tells the ways apart in which a phone doesn't accept (-10004). */
+  /** For error -10004, says in which way the phone declined. */
   data?: unknown
 }
 

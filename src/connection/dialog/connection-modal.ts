@@ -13,7 +13,7 @@ import { getPromptTextByCode } from './failure-prompts'
 import { logFrom } from '../log'
 import { MODAL_PAGE, type PageName } from './modal-pages'
 
-/** What nearly every page is told: the type of device that it is about. */
+/** The data that nearly every page gets: the type of device that it is about. */
 export interface CommonInfo {
   deviceType?: DeviceType | string
   /** The dialog shows its back arrow on this page. */
@@ -24,7 +24,7 @@ export interface CommonInfo {
 
 type Device = DeviceRecord | AdbDeviceEntry
 
-/** Callers that wait for these pages go on only when the user has seen them. */
+/** Callers that await these pages continue only after the user has had time to see them. */
 const SEEN_AFTER_MS = 1000
 const untilSeen = () => new Promise<void>((resolve) => setTimeout(resolve, SEEN_AFTER_MS))
 

@@ -1,11 +1,11 @@
-/** What the user is told of a connection that failed with a code. Codes without a text of their own give none. */
+/** The messages for connection failures, by error code. Codes that aren't listed have none. */
 import { t, type TextKey } from '@/base/texts'
 import { ConnectionErrorCode as Code } from '@/protocol/common/connection-error'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 
 type Prompt = (device: string, connectMode: CONNECT_MODE | undefined) => string
 
-/** The same text for several codes; {0} and {1} are the device's word. */
+/** Gives several codes the same text; {0} and {1} become the word for the device's type. */
 const tells =
   (key: TextKey): Prompt =>
   (device) =>

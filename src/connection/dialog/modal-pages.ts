@@ -37,5 +37,5 @@ export const MODAL_PAGE = {
   OPEN_USB_GUIDE: { name: 'openUSBGuide' },
 } as const
 
-/** By which the dialog knows the page. */
+/** The name under which the dialog registers a page. */
 export type PageName = (typeof MODAL_PAGE)[keyof typeof MODAL_PAGE]['name']

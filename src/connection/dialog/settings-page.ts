@@ -1,13 +1,13 @@
-/** Takes the user to a page of the settings from another window, be it the mirrored picture or a notice. */
+/** Opens a page of the settings from another window, such as the mirror window or a notification. */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
 import { EVENT_BUS_ENUM, eventBus, type SettingsPageLink } from '@/base/event-bus'
 import { send } from '@/platform/channels'
 
-/** The main window is in front by then. */
+/** Time for the main window to come to the front. */
 const SHOWN_MS = 100
 
-/** Resolves when the dialog shows the page. From the mirrored picture, the main window steps back when it closes. */
+/** Resolves when the dialog shows the page. If opened from the mirror window, closing it sends the main window back. */
 export async function openSettingsPage(page?: SettingsPageLink, isFromMirror = true) {
   if (isWeb) return
   send(APP_MESSAGE_ENUM.SEND_MAINWINDOW_SHOW)

@@ -56,7 +56,7 @@ async function connect(connectFlag = CONNECT_MODE.WLAN, deviceType = DeviceType.
   return mobileDevice
 }
 
-/** What the phone got that begins so, without the beginning. */
+/** The frames with this prefix that the phone got, without the prefix. */
 const heard = (start: string) =>
   phone.frames.filter((frame) => frame.startsWith(start)).map((frame) => JSON.parse(frame.slice(start.length)))
 const ready = () => heard('SHADOW_LIKE:').filter(({ type }) => type === 'ready')

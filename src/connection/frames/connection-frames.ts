@@ -1,4 +1,4 @@
-/** The frames by which a connected phone takes part in the connection itself, and tells of its state. */
+/** Handles the frames in which a phone manages the connection and reports its state. */
 import { $message } from '@/ui-kit/feedback/message'
 import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
@@ -150,7 +150,7 @@ export class ConnectWebsocketMessageHandler extends IWebsocketMsgHandler {
     }
   }
 
-  // The phone's state, and answers to what a device asked.
+  // The phone's state, and its answers to our requests.
 
   [MESSAGE_EVENT_TYPE.FILE_MANAGER]({ auth }: { auth?: unknown }) {
     this.mobileDevice.fileManageAuthorityHandler?.(Number(auth) === 1)

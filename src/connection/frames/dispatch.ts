@@ -1,4 +1,4 @@
-/** Takes each frame of one connected phone to the handlers of its kind. Made anew whenever a phone's socket opens. */
+/** Passes each frame of one phone to the handlers of its kind. Created anew whenever a phone's socket opens. */
 import type { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
 import type { WebsocketMessageHandler } from '../device/socket-events'
@@ -12,7 +12,7 @@ interface Entry {
 }
 
 interface Registration {
-  /** The first parser registered for the kind. Only it decides what belongs to the kind. */
+  /** The first parser registered for the kind. It alone decides which frames belong to the kind. */
   msgEventHandler: MsgEventHandler
   handlers: Entry[]
 }

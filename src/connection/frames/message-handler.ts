@@ -1,4 +1,4 @@
-/** The base of a group of frame handlers: one operation for each kind, named by the kind's text. */
+/** The base class of a group of frame handlers. A group has one method for each kind, named by the kind's prefix. */
 import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
@@ -18,7 +18,7 @@ export class IWebsocketMsgHandler {
     this.init()
   }
 
-  /** Registers the group's parsers; their order decides. */
+  /** Registers the group's parsers. The first one that matches a frame gets it. */
   protected init() {}
 
   protected handle(...parsers: MsgEventHandler[]) {

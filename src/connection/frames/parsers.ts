@@ -1,14 +1,14 @@
-/** Recognise a phone's frames, kind by kind, and split them into the kind and what it carries. */
+/** Parsers that recognise a phone's frames and split them into kind and payload. */
 import type { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { logFrom } from '../log'
 
 export interface ParsedFrame {
   command: MESSAGE_EVENT_TYPE
-  /** A JSON value, or the text where it is none. */
+  /** The parsed JSON, or the raw string when it isn't JSON. */
   data: unknown
 }
 
-/** The parser of one kind: frames that begin with its text, followed by JSON. */
+/** Parses one kind of frame: the kind's prefix, followed by JSON. */
 export class MsgEventHandler {
   readonly eventType: MESSAGE_EVENT_TYPE
 
@@ -33,7 +33,7 @@ export class MsgEventHandler {
   }
 }
 
-/** As above, and a body that is no JSON is logged. */
+/** Like `MsgEventHandler`, but logs a body that isn't JSON. */
 export class LoggedBodyParser extends MsgEventHandler {
   readonly source: string
 
@@ -47,7 +47,7 @@ export class LoggedBodyParser extends MsgEventHandler {
   }
 }
 
-/** The body is a text, whatever it looks like. With a source the frame is logged. */
+/** Keeps the body as a string, even if it looks like JSON. Logs the frame when given a source. */
 export class TextBodyParser extends MsgEventHandler {
   readonly source?: string
 
@@ -62,7 +62,7 @@ export class TextBodyParser extends MsgEventHandler {
   }
 }
 
-/** The kind's text may stand anywhere: it is a piece of the JSON object that the whole frame is. */
+/** For frames that are one JSON object: the kind's name may stand anywhere in it. */
 export class WholeFrameParser extends LoggedBodyParser {
   override isSelfEventMsg(frame: string | undefined): boolean {
     return frame?.includes(this.eventType) ?? false

@@ -35,7 +35,7 @@ export interface StartAnswer {
   data?: StartFacts
 }
 
-/** Over USB an app's port lies this much above the device's own. */
+/** Over USB an app is reached at the device's base port plus this offset. */
 const FORWARDED_AT = new Map<string, number>([
   [APP_NAME.XDFS, 2],
   [APP_NAME.ANYWHERE_CONTROL, 3],
@@ -44,7 +44,7 @@ const FORWARDED_AT = new Map<string, number>([
 
 const log = logFrom('connect-websocket-message-handler', 'SHADOW_LIKE')
 
-/** Nothing that the phone answers may do more harm than not to be understood. */
+/** Never throws: a malformed answer from the phone is logged and ignored. */
 export async function takeStartAnswer(mobileDevice: MobileDevice, answer: StartAnswer) {
   try {
     const { type, data = {} } = answer
@@ -122,7 +122,7 @@ function connectedNotice(mobileDevice: MobileDevice, info: StartFacts['mobileDev
   }
 }
 
-/** One helper after the other. Where there is none, nothing keeps the phone from going on. */
+/** Tells the helpers one by one. A missing helper doesn't hold the phone up. */
 async function tellHelpers(mobileDevice: MobileDevice, notice: object) {
   const isReady = async (name: string, helper: HelperChannel | undefined) => {
     try {
@@ -140,7 +140,7 @@ async function tellHelpers(mobileDevice: MobileDevice, notice: object) {
   }
 }
 
-/** All devices share one relay: of those that wait for its word, only the last one still does. */
+/** All devices share one relay, and only the device that asked last waits for its answer. */
 const waiting = new WeakMap<HelperChannel, () => void>()
 
 function awaitPhoneApp(relay: HelperChannel) {

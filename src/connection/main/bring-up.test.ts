@@ -20,7 +20,7 @@ beforeEach(() => void (cables.told.length = 0))
 afterEach(() => Object.assign(phone.behaviour, structuredClone(normalBehaviour)))
 afterAll(() => cables.clear())
 
-/** Steps as code and result, other reports by their channel. */
+/** The reports so far: steps as code and result, others by their channel. */
 const told = () =>
   cables.told
     .map(([channel, step, result]) =>
@@ -101,7 +101,7 @@ test('a phone that has left makes adb start anew', async () => {
   const other = startConnect(cables.manager, request({ ...DEVICE, id: 'gone' }))
   const waiting = bringUp()
   await expect(other).rejects.toThrow(/not found'$/)
-  // The restart drops what waits behind the failed one, and says so.
+  // The restart drops the jobs that wait behind the failed one, and rejects them.
   await expect(waiting).rejects.toThrow('adb restarted')
   expect(told()).toBe('NEED_UNLOCK_ACTION, UPDATE_DEVICE_LIST')
   await vi.waitFor(() => expect(cables.listed()).toHaveLength(1))

@@ -32,11 +32,11 @@ const COMPANION_INTENT = {
 
 const { connectionServerPort, mirrorServcerPort, XDFS_MOBILE_DEVICE_PORT, RELAY_MOBILE_DEVICE_PORT } =
   ConnectionConstants
-/** The phone's ports, in the order of the local ports that lead to them. */
+/** The phone's ports, in the order of the local ports that are forwarded to them. */
 const FORWARDED = [connectionServerPort, mirrorServcerPort, XDFS_MOBILE_DEVICE_PORT, RELAY_MOBILE_DEVICE_PORT]
 const REVERSED = [ConnectionConstants.XDFS_PC_PORT, ConnectionConstants.RELAY_PC_PORT]
 
-/** Completes when the phone can be connected; fails with the reason that the window goes by. */
+/** Resolves when the phone is ready to be connected. Rejects with a reason that the window knows. */
 export function startConnect(manager: DeviceManager, request: UsbBringUp): Promise<void> {
   return manager.addConnectJob(() => bringUpPhone(manager, request))
 }
@@ -117,7 +117,7 @@ async function leadPorts(manager: DeviceManager, serial: string) {
     throw newErrorX(ConnectionErrorCode.startForwardFailed, error)
   })
   await logList('forwards', adb.listForwards(serial))
-  // What comes back through them, files and coordination, is not needed for the connection itself.
+  // The reversed ports serve only files and coordination, so the connection goes on without them.
   for (const port of REVERSED) {
     await adb.reverse(serial, `tcp:${port}`, `tcp:${port}`).catch((error) => log(`reverse of ${port} failed: `, error))
   }

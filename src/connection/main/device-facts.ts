@@ -4,7 +4,7 @@ import { DeviceType } from '@/protocol/common/vocabulary'
 
 type Properties = Record<string, string>
 
-/** The first that is there names the device as it is sold. */
+/** The first of these properties that is set holds the device's marketing name. */
 const MARKETING_NAMES = ['ro.quor.market.name', 'ro.config.marketing_name', 'ro.pexo.market.name']
 
 export function readFacts(properties: Properties): Omit<AdbDeviceEntry, 'id'> {

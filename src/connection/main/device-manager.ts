@@ -22,7 +22,7 @@ import { JobQueue } from './job-queue'
 
 /** In ms. */
 export const TRACKING_TIMES = {
-  /** After the adb server has gone. */
+  /** Before tracking starts again after the adb server has gone. */
   again: 500,
   /** Until a killed adb server has let go of the devices. */
   afterKill: 5000,
@@ -64,7 +64,7 @@ export class DeviceManager {
   updateFiles: string[] = []
   readonly #firstPort: number
   readonly #queue = new JobQueue()
-  /** By adb serial: the device's base port, and when it came. */
+  /** By adb serial: the device's base port, and when it was attached. */
   readonly #attached = new Map<string, { port: number; since: number }>()
   #devices: AdbDeviceEntry[] = []
   #currentPort: number
@@ -78,7 +78,7 @@ export class DeviceManager {
     this.#currentPort = firstPort
   }
 
-  /** Gives the main window's page, which every report goes to. One that was loaded anew hears of the devices again. */
+  /** Sets the page that all reports go to. A reloaded page is sent the device list again. */
   setWebContent(page: PageHandle) {
     this.#webContent = page
     if (this.#devices.length) this.addUpdateJob()
@@ -90,7 +90,7 @@ export class DeviceManager {
     if (this.#webContent && !this.#webContent.isDestroyed()) this.#webContent.send(channel, ...args)
   }
 
-  /** The devices of the last refresh. When there are none, the next caller may find those of a new one. */
+  /** The devices of the last refresh. An empty list starts a new refresh, for the next caller. */
   getDevices(): AdbDeviceEntry[] {
     if (!this.#devices.length) this.addUpdateJob(false)
     return this.#devices
@@ -99,7 +99,7 @@ export class DeviceManager {
   /** The first of the device's four local ports. */
   getPort = (serial: string) => this.#attached.get(serial)?.port ?? this.#firstPort
 
-  /** When the device came, in ms; nothing when it isn't there. Whatever was led through its cable before is gone. */
+  /** When the device was attached, in ms; undefined when it isn't. Forwards made before that time are gone. */
   attachedSince(serial: string): number | undefined {
     return this.#devices.some(({ id }) => id === serial) ? this.#attached.get(serial)?.since : undefined
   }
@@ -111,11 +111,11 @@ export class DeviceManager {
   }
 
   addUpdateJob(isReported = true) {
-    // A refresh that a restart has dropped is done anew when the devices come back.
+    // A refresh that an adb restart drops is repeated when the devices come back.
     this.#queue.add(() => this.#update(isReported)).catch(() => {})
   }
 
-  /** For the bring-up of a phone, which fails by itself or because a restart of adb comes first. */
+  /** Queues the bring-up of a phone. Rejects when that fails, or when adb is restarted first. */
   addConnectJob(bringUp: () => Promise<void>): Promise<void> {
     return this.#queue.add(bringUp)
   }
@@ -130,12 +130,12 @@ export class DeviceManager {
     }
   }
 
-  /** Watches no longer: for tests, and for whoever ends the program. */
+  /** Stops watching for devices, in tests and when the program ends. */
   stopTracking() {
     this.#tracker?.end()
   }
 
-  /** Ends an adb server that has lost a device. Tracking begins anew by itself, and with it every attached device. */
+  /** Kills an adb server that has lost a device. Tracking restarts by itself and finds every attached device again. */
   async restart() {
     if (this.#isRestarting) return
     this.#isRestarting = true
@@ -241,5 +241,5 @@ export class DeviceManager {
   }
 }
 
-/** The adb that is installed with the program, without the ending that Windows adds. */
+/** The path of the adb that is installed with the program, without the ".exe". */
 const ownAdb = () => join(appPaths.resources, 'adb', 'adb')

@@ -79,7 +79,7 @@ export class HistoryPhoneManager {
 
   getAllHistoryAutoConnectPhones = () => this.getAllHistoryPhones().filter(({ autoConnect }) => isSet(autoConnect))
 
-  /** Known by its own id or, with a mode, by the id under which that mode found it. */
+  /** Looks the phone up by its own id or, given a mode, by the id under which that mode found it. */
   isPhoneExistInHistory(deviceId: string, mode?: 'wlan' | 'ble'): boolean {
     if (!deviceId) return false
     return this.getAllHistoryPhones().some((device) => {

@@ -44,7 +44,7 @@ async function install(adb: AdbClient, serial: string, apk: string, authorisatio
   }
 }
 
-/** Posts the file's bytes and gives the answer's body. */
+/** Posts the file's bytes and returns the response body. */
 export async function uploadSimpleFile(path: string, url: string): Promise<string> {
   const response = await fetch(url, { method: 'POST', body: await openAsBlob(path) })
   if (response.status !== 200) throw new Error('[devicemanager]  uploadSimpleFile response failed ')

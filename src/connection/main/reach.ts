@@ -8,7 +8,7 @@ import { log } from './computer-log'
 
 /** In ms. */
 const TELNET_MS = 5000
-/** Without a word from the other side. */
+/** How long to wait without any answer. */
 const IDLE_MS = 1000
 
 /** Closes the telnet program's connection as soon as it is there. */
@@ -44,13 +44,13 @@ export function telnetIpPort(ip: string, port: number, timeout = TELNET_MS): Pro
   })
 }
 
-/** Each system's ping has switches of its own, and the one that the program takes itself for may not be the real one. */
+/** The switches for ping depend on the real system, not on the one that the program pretends to run on. */
 function ping(ip: string): Promise<unknown> {
   if (!isRealSystem()) return runCommand('ping', ['-c', '3', '-W', '0.5', ip]).catch((error) => knock(ip, error))
   return runCommand('ping', [...(isMac() ? ['-c', '3', '-W', '500'] : ['-n', '3', '-w', '500']), ip])
 }
 
-/** Small Linux systems have no ping. There a port tells as much, open or closed: something answers. */
+/** Small Linux systems have no ping. There any TCP answer, even a refusal, shows that the host is up. */
 async function knock(ip: string, error: NodeJS.ErrnoException) {
   if (error.code !== 'ENOENT') throw error
   await telnetIpPort(ip, ConnectionConstants.connectionServerPort, IDLE_MS).catch((failure) => {
@@ -67,7 +67,7 @@ function openSocket(host: string, port: number, settle: Settle) {
     socket.destroy()
   })
   socket.on('error', settle)
-  // The time-out of the whole question decides.
+  // The caller's overall time-out reports this case.
   socket.on('timeout', () => socket.destroy())
   return () => socket.destroy()
 }

@@ -13,7 +13,7 @@ const FIRST_PORT = 20_000 + (process.pid % 40) * 300 + (Math.floor(process.pid /
 export class TestCables {
   readonly server: StandInAdbServer
   readonly manager: DeviceManager
-  /** What the window was told: channel and arguments. */
+  /** The messages sent to the window: channel and arguments. */
   readonly told: [channel: string, ...args: unknown[]][] = []
   readonly #phones: StandInPhone[] = []
 

@@ -14,7 +14,7 @@ async function askDevice({ adb }: DeviceManager, serial: string, command: string
   }
 }
 
-/** True also when the device can't say: the window then shows how to unlock it. */
+/** Also true when the device can't say; the window then shows how to unlock it. */
 export async function hasScreenLocked(manager: DeviceManager, serial: string): Promise<boolean> {
   const output = await askDevice(manager, serial, 'dumpsys window policy | grep mIsShowing')
   return output === 'error' || Buffer.from(output).toString().includes('mIsShowing=true')
@@ -26,7 +26,7 @@ export const getBluetoothAddress = (manager: DeviceManager, serial: string) =>
 export const getIPAddress = (manager: DeviceManager, serial: string) =>
   askDevice(manager, serial, 'ip -f inet addr show wlan0|grep inet')
 
-/** Opens the companion's earlier edition and has it look out for this computer. */
+/** Starts the older companion app on the phone, and has it watch for this computer. */
 export async function startObserver(manager: DeviceManager, { id }: AdbDeviceEntry) {
   await askDevice(manager, id, 'monkey -p com.quor.brolane -c android.intent.category.LAUNCHER 1')
   void askDevice(manager, id, 'am broadcast -a quor.intent.action.startObserver --include-stopped-packages')

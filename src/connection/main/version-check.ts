@@ -25,7 +25,7 @@ export interface VersionResult {
   versionCode?: number | null
 }
 
-/** No answer that could be used came in time. */
+/** No usable answer came in time. */
 export class VersionUnknown extends Error {
   constructor(options?: ErrorOptions) {
     super('VERSION_CATCH_ERROR', options)
@@ -50,7 +50,7 @@ async function askPhone(port: number, attempt: Attempt): Promise<VersionResult> 
   if (code !== '0000') {
     const refusal = REFUSALS[code ?? '']
     if (refusal) throw new Error(refusal)
-    // An answer of an unknown kind is none: the step ends with its time.
+    // An answer of an unknown kind is ignored, and the step times out.
     return new Promise(() => {})
   }
   const { enbale_upgrade, UPGRADE } = ConnectionConstants
@@ -68,7 +68,7 @@ async function post(port: number, { token, connectionId }: Attempt): Promise<{ s
   try {
     const response = await fetch(`http://127.0.0.1:${port}/version`, {
       method: 'POST',
-      // A kept connection would outlive the forward that it goes through.
+      // A keep-alive connection would outlive the forward that it goes through.
       headers: { token, 'content-type': 'application/json', connection: 'close' },
       body: JSON.stringify({
         version: '2.0.0',

@@ -24,7 +24,7 @@ export interface PcAdapterStatus {
   frequency: string
 }
 
-/** The service's own names. */
+/** The reply, with the service's own field names. */
 export interface AdapterReply {
   ble?: unknown
   ble_enable?: unknown
@@ -53,7 +53,7 @@ const BANDS: [name: string, first: number, last: number][] = [
 
 const bandOf = (channel: number) => BANDS.find(([, first, last]) => channel >= first && channel <= last)?.[0] ?? ''
 
-/** Without facts: of a computer of which nothing is known. */
+/** Without facts it returns the status of a computer that has no adapters. */
 export function readAdapterStatus(facts: AdapterReply = {}): PcAdapterStatus {
   const wlanChannel = Number(facts.wlan_channel) || -1
   return {

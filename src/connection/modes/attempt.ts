@@ -1,4 +1,4 @@
-/** How every mode begins an attempt: in the attempt record, by which all others know of it, and on the screen. */
+/** How every mode begins an attempt: it starts the attempt record, which blocks other attempts, and updates the screen. */
 import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE } from '@/protocol/common/vocabulary'
@@ -15,9 +15,9 @@ export const isConnecting = () => ConnectionStore.get_connect_state() === CONNEC
 
 const LOOK_MS = 100
 
-/** For whatever is connected without the user: waits while another device is on its way. */
+/** Automatic connections wait here while another device is being connected. */
 export async function untilFree() {
-  // Each waits by a timer of its own. So the first that goes on can begin before the next one looks.
+  // Each caller has its own timer, so the first to continue can begin before the next one checks.
   while (isConnecting()) await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
 }
 

@@ -25,7 +25,7 @@ export enum AUTO_CONNECT_DIALOG {
 
 /** In ms. */
 export const AUTO_CONNECT_TIMES = {
-  /** Until the screen forgets a device that isn't connected. */
+  /** How long until the screen forgets a device that isn't connected. */
   forgetting: 100,
 }
 
@@ -54,7 +54,7 @@ export class AutoConnectManager {
       // Several devices may come at the same moment, as when the computer wakes up.
       await untilFree()
       if (!this.isAllowStartAutoConnect(entry.deviceType)) continue
-      // The device before this one took its time: this one may have gone meanwhile.
+      // Connecting the previous device took time, and this one may have gone meanwhile.
       const device = this.getUpToDataDevice(entry)
       if (device?.isConnected) results.push((await connectSilently(device)).code)
       else log('startAutoConnectFlowOnBoot', `${entry.id} is no longer pre-connected`)
@@ -73,7 +73,7 @@ export class AutoConnectManager {
     return this.filterPreConnectedDevice(newList).filter(({ id }) => !before.has(id))
   }
 
-  /** Phones first, in the list itself. */
+  /** Sorts the list in place, phones first. */
   sortDeviceTypes(list: PreConnectEntry[]): PreConnectEntry[] {
     return list.sort((one, other) => Number(isPad(one)) - Number(isPad(other)))
   }
@@ -124,7 +124,7 @@ export class AutoConnectManager {
 export const connectSilently = (device: PreConnectEntry) =>
   PreConnectMode.getInstance().connectDevice({ device, isSilenceConnect: true, autoConnect: true })
 
-/** Why nothing may be connected without the user now. */
+/** The reason why nothing may be connected automatically now, if there is one. */
 export function findHindrance(): string | undefined {
   const { show, pageName } = ConnectionStore.getconnectionModal()
   if (show && pageName === MODAL_PAGE.MULTI_CONNECT.name) return pageName
@@ -135,7 +135,7 @@ function declined(reason: string): undefined {
   log('startAutoConnectFlowOnBoot', reason)
 }
 
-/** The id that the connect service's list of the account's devices has for a device that was connected before. */
+/** The id under which the connect service lists a device that was connected before. */
 function rememberedId(record: DeviceRecord | null): string {
   if (!record) return ''
   if (record.isPreConnect) return record.pre?.id ?? ''

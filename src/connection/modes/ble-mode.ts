@@ -27,7 +27,7 @@ export class BLEmode {
   startOrStopPingIp = startOrStopPingIp
   reportNfcConnectResult = reportNfcConnectResult
 
-  /** The devices that are found come with the service's own notices. */
+  /** The service reports the devices that it finds through the local server. */
   async start_ble_scan() {
     ConnectionStore.setbleScanState(SCAN_STATE.SCANING)
     ConnectionStore.setBleDevicesList([])
@@ -61,7 +61,7 @@ export class BLEmode {
     setSearching(false)
   }
 
-  /** The mode keeps no timer of its scan: the service ends it. */
+  /** Always false: the service ends the scan, and the mode doesn't track it. */
   isScanning = () => false
 
   /** Switches a radio of this computer on. True when that is done. */
@@ -80,7 +80,7 @@ export class BLEmode {
     return true
   }
 
-  /** Opens a network of this computer's own for a phone, and gives what the phone needs to join it. */
+  /** Opens a Wi-Fi Direct network on this computer, and returns what a phone needs to join it. */
   async startWifiDirect(need: boolean) {
     if (!need) throw new Error('not need request')
     const answer = await askConnectService('startWifiDirect', [], { timeout: WIFI_DIRECT_TIMEOUT_MS })
@@ -112,7 +112,7 @@ export class BLEmode {
 
 const setSearching = (data: boolean) => useCommonStore().SET_DATA_GENERAL({ key: 'isBleSearching', data })
 
-/** Why nothing can be found; nothing when both radios are on, and "unknown" when the service doesn't tell. */
+/** Why nothing can be found: undefined when both radios are on, "unknown" when the service doesn't say. */
 function scanHindrance({ error, data }: ServiceAnswer<AdapterReply>): SCAN_STATE | 'unknown' | undefined {
   if (error !== 0 || !data) return SCAN_STATE.NOT_SUPPORT
   const { ble, wlan, ble_enable, wlan_enable } = data

@@ -9,7 +9,7 @@ import { logFrom } from '../log'
 
 const TIMEOUT_MS = 80_000
 
-/** How long a request may take that waits for somebody at the phone. */
+/** The time-out of requests that wait for the user to act on the phone. */
 export const LINK_TIMEOUT_MS = 600_000
 
 export interface ServiceAnswer<Data = unknown> {
@@ -22,7 +22,7 @@ export interface ServiceAnswer<Data = unknown> {
   [more: string]: unknown
 }
 
-/** Sends a frame, and gives the payload of the reply; an empty text when there is none. */
+/** Sends a frame and returns the reply's payload, or "" when there is none. */
 export async function HttpPost(url: string, body: string, timeout = TIMEOUT_MS): Promise<string> {
   return readFrame(await inTime(post(url, body), timeout))
 }
@@ -51,7 +51,7 @@ interface Asking {
   app?: 'halvorn' | 'brolane' | ''
 }
 
-/** Sends an event, and gives the reply's record; nothing when the reply can't be read. */
+/** Sends an event and returns the parsed reply; undefined when it can't be parsed. */
 export async function askConnectService<Data = unknown>(
   event: string,
   args: unknown[] = [],

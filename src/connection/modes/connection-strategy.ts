@@ -48,7 +48,7 @@ export class ConnectionStrategy {
   static readonly #instance = new ConnectionStrategy()
   static getInstance = () => ConnectionStrategy.#instance
 
-  /** For the screens, which redraw from it. */
+  /** A reactive copy for the screens. */
   readonly observableStatus = ref(readAdapterStatus())
 
   get moduleStatus(): PcAdapterStatus {
@@ -57,7 +57,7 @@ export class ConnectionStrategy {
 
   getModuleStatus = () => this.moduleStatus
 
-  /** Asks anew. When there is no answer nothing counts as there, and the call is refused. */
+  /** Asks the service again. Without an answer all adapters count as missing, and the call rejects. */
   async checkBleWlanModule(): Promise<PcAdapterStatus> {
     if (!OsUtil.getIsSupportBleOrWlanConnect()) return this.moduleStatus
     const facts = await this.#queryAdapter()
@@ -119,7 +119,7 @@ export class ConnectionStrategy {
     await notify('sendAppData', [programFacts().appData], FOLDER_TIMEOUT)
   }
 
-  /** Tells the service whose devices belong to the user; empty texts when nobody is signed in. */
+  /** Tells the service which account is signed in; empty strings when none is. */
   async sendUserInfoToConnectServer({ openId, token, phone, storageDir }: AccountNotice) {
     if (isWeb) return log('sendUserInfoToConnectServer', 'is web')
     const place = [
@@ -131,7 +131,7 @@ export class ConnectionStrategy {
   }
 }
 
-/** These two events are sent without a length. What goes with them isn't logged: one carries the account's token. */
+/** These two events are framed without a length. Their arguments aren't logged: one holds the account's token. */
 async function notify(event: 'sendAppData' | 'accountChange', args: unknown[], timeout: number) {
   try {
     const body = frameWithoutLength(JSON.stringify({ event, app: 'brolane', args }))

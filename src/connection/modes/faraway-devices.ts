@@ -14,7 +14,7 @@ const PATIENCE_MS = 600_000
 type Timer = ReturnType<typeof setTimeout>
 type Absence = 'left' | 'minimised' | 'hidden' | 'locked'
 
-/** Those that have lasted long enough to count. */
+/** The absences that have lasted long enough to count. */
 const absences = new Set<Absence>()
 const patience = new Map<Absence, Timer>()
 let nextPass: Timer | undefined
@@ -35,7 +35,7 @@ function comeBack(absence: Absence) {
 
 async function pass() {
   if (!absences.size) await PreConnectMode.getInstance().enterConnectCenter()
-  // A task that was started meanwhile has a pass of its own.
+  // A task that was started meanwhile has already scheduled a pass.
   clearTimeout(nextPass)
   nextPass = setTimeout(() => void pass(), PASS_MS)
 }

@@ -23,13 +23,13 @@ import { ConnectionStrategy } from './connection-strategy'
 
 /** In ms. */
 export const FOUND_DEVICE_TIMES = {
-  /** The connected device needs this long to go before another of its type can come. */
+  /** How long the connected device needs to leave before another of its type can connect. */
   replacing: 1500,
 }
 
 export interface ConnectRequest {
   device: FoundDevice
-  /** Nobody asked for it, so it shows nothing. */
+  /** The user didn't ask for this attempt, so it shows no dialog. */
   isSilenceConnect?: boolean
   autoConnect?: boolean
 }
@@ -39,17 +39,17 @@ export interface LinkMode {
   connectFlag: CONNECT_MODE.BLE | CONNECT_MODE.WLAN
   /** The device's id in the list in which it was found. */
   deviceId: string
-  /** A device of the same account: a connected one of its type stays, and the connect procedure decides. */
+  /** Set for devices of the same account. A connected device of the same type is then left to the connect procedure. */
   isPreConnect?: boolean
-  /** Asks the service for the device. Its answer's data is the address. */
+  /** Asks the service to link the device. The answer's data is the device's address. */
   link(connectionId: string): Promise<ServiceAnswer | undefined>
-  /** Has the service give up. */
+  /** Tells the service to stop trying. */
   cancel_request(): unknown
-  /** Whether the answer says that somebody has cancelled: then there is nothing to tell. */
+  /** Whether the answer means that the request was cancelled, in which case no error is shown. */
   isCancelled?(answer: ServiceAnswer): boolean
   /** Opens the page that belongs to the service's error. */
   showError(answer: ServiceAnswer & { error: number }, record: DeviceRecord, isSilenceConnect: boolean): unknown
-  /** What the user is told when the service itself can't be asked: an error whose code has a text, or a text. */
+  /** The message for when the service can't be reached: an error whose code has a text, or a string. */
   unreachable: unknown
 }
 
@@ -58,7 +58,7 @@ const { Success, OtherDeviceConnecting, SameTypeConnected, AlreadyCancelConnect 
 const { ConnectServiceInvalidArg, ConnectServiceFailed, UnkonwError } = ConnectionErrorCodeFO
 const log = logFrom('found-device', 'connect')
 
-/** The result of the attempt. It shows its failures itself. */
+/** Returns the attempt's result. Failures are shown to the user here. */
 export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest): Promise<ConnectionErrorFO> {
   const { isSilenceConnect = false, autoConnect = false } = request
   const isAutomatic = isSilenceConnect && autoConnect
@@ -101,7 +101,7 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   return refused(answer, mode, record, isSilenceConnect)
 }
 
-/** How long a device of the same account takes to connect is read from the log. */
+/** Logs how long a device of the same account took to connect. */
 function noteTime({ isPreConnect, deviceId }: LinkMode, point: string) {
   if (isPreConnect) statisticalLog('os_connectionspeed', deviceId, point)
 }
@@ -116,7 +116,7 @@ function nobodyWaits() {
   return new ConnectionErrorFO(AlreadyCancelConnect)
 }
 
-/** A connected device of the same type goes when the user wants another one. Nothing drives it out by itself. */
+/** Disconnects the device of the same type when the user picks another. An automatic attempt never does. */
 async function makeRoom(deviceType: DeviceType, isAutomatic: boolean): Promise<boolean> {
   const connected = MobileDeviceManager.getMobileDevice({ deviceType })
   if (!connected) return true
@@ -126,7 +126,7 @@ async function makeRoom(deviceType: DeviceType, isAutomatic: boolean): Promise<b
   }
   connected.disconnect()
   await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
-  // While it went, the next may have come by itself.
+  // Another device may have connected automatically while this one was leaving.
   const next = MobileDeviceManager.getMobileDevice({ deviceType })
   return !next || next === connected || makeRoom(deviceType, isAutomatic)
 }
@@ -180,7 +180,7 @@ async function connectTo(
     return result
   } catch (failure) {
     log(`connect_device failed ${failure}`)
-    // The service would take it for the next attempt, if that has begun.
+    // If the next attempt has begun, the service would cancel that one instead.
     if (!isAttemptRunning()) mode.cancel_request()
     return failure instanceof ConnectionErrorFO ? failure : new ConnectionErrorFO(UnkonwError, errorText(failure))
   }
@@ -203,7 +203,7 @@ function refused(
   return fail(record, ConnectServiceFailed, answer)
 }
 
-/** Who cancelled has said what is shown. Nobody can have cancelled an attempt that was never shown. */
+/** The caller that cancelled has already chosen the next page. A silent attempt can't have been cancelled by the user. */
 function cancelled(record: DeviceRecord, isSilenceConnect: boolean): ConnectionErrorFO {
   log('CANCEL succ')
   if (isSilenceConnect) ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
@@ -217,7 +217,7 @@ function fail(record: DeviceRecord, code: ConnectionErrorCodeFO, origin?: unknow
   return new ConnectionErrorFO(code, origin)
 }
 
-/** As the Bluetooth and WLAN modes tell it: false when the attempt did not begin, or was cancelled or overtaken. */
+/** The result as the Bluetooth and WLAN modes return it: false when the attempt was refused, cancelled or overtaken. */
 export function isCarriedOut({ code }: ConnectionErrorFO): boolean {
   return code !== OtherDeviceConnecting && code !== SameTypeConnected && code !== AlreadyCancelConnect
 }

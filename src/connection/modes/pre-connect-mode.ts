@@ -33,7 +33,7 @@ export interface PreConnectRequest extends ConnectRequest {
   device: PreConnectEntry
 }
 
-/** What the local server's caller hears who asked for a device. */
+/** The answer for a program that asked the local server to connect a device. */
 export interface OutsideResult {
   code: number
   reason: string | undefined
@@ -41,7 +41,7 @@ export interface OutsideResult {
 
 const log = (operation: string, message: string) => logFrom('PreConnectMode', operation)(message)
 
-/** Sends an event to the service. The length in the reply's frame counts only for those that are read strictly. */
+/** Sends an event to the service. The length in the reply's frame is checked only for strict events. */
 const ask = <Data = unknown>(event: string, args: unknown[], timeout: number, isRaw = true) =>
   quorSeverHttpRequest<ServiceAnswer<Data>>(event, ...args, isRaw, { timeout })
 
@@ -88,7 +88,7 @@ export class PreConnectMode {
     return ask('preconnect_connect', [id, connectType, autoConnect], CONNECT_TIMEOUT)
   }
 
-  /** The id of the pre-connected device that can best be done without, or "0". */
+  /** The id of the pre-connected device whose link can be dropped, or "0". */
   checkCanDisConnectPreDevice(deviceType?: string): string {
     const idOf = (type: DeviceType) => MobileDeviceManager.getMobileDevice({ deviceType: type })?.device.bleId ?? ''
     const inUse = [idOf(DeviceType.PAD), idOf(DeviceType.PHONE)]
@@ -104,7 +104,7 @@ export class PreConnectMode {
     return HistoryPhoneUtil.getLastConnectSuccDevice()?.bleId === id
   }
 
-  /** Asks the service for its list anew; nothing when that fails. */
+  /** Asks the service for its list again; undefined when that fails. */
   async rescanDeviceList(): Promise<ServiceAnswer<PreConnectEntry[]> | undefined> {
     try {
       const answer = await ask<PreConnectEntry[]>('preconnect_startScan', [], SCAN_TIMEOUT)

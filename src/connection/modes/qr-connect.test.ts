@@ -20,7 +20,7 @@ vi.mock('@/ui-kit/feedback/message', () => ({
 
 let ground: Ground
 let cloud: StandInCloud
-/** The gateway's waits for a phone that scans the code. */
+/** Records the gateway's long polls for a scanning phone. */
 let waits: MockInstance<QrGateway['waitForPhone']>
 let view: ReturnType<typeof QrcodeConnectMixin>
 let app: App
@@ -43,7 +43,7 @@ afterEach(async () => {
   await cloud.stop()
 })
 
-/** A view without a screen: its elements are plain records. */
+/** Mounts the view without a screen: its elements are plain objects. */
 function show() {
   const nothing = () => null
   const { createApp } = createRenderer<object, object>({
@@ -87,7 +87,7 @@ test('connects the phone that scans the code, with the token it has read there, 
 test('renews a code that nobody scans, and only the latest', async () => {
   const { qrGateway } = cloud
   qrGateway.lifetime = 40
-  /** How many codes could be scanned, each time that there was a new one. */
+  /** For each new code, how many codes were valid at that moment. */
   const valid: number[] = []
   let waiting = 0
   const wait = qrGateway.waitForPhone.bind(qrGateway)

@@ -27,11 +27,11 @@ import { GatewayError, gatewayUrl, takeTicket, waitForPhone, type ScanningPhone 
 
 /** In ms. */
 export const QR_TIMES = {
-  /** After the view appears. */
+  /** The delay between showing the view and fetching its first code. */
   firstCode: 100,
   /** The local server needs this long to come up again. */
   serverStart: 300,
-  /** After a failure, until the view offers to try again. */
+  /** After a failure, how long until the view offers a retry. */
   loading: 5000,
   /** A phone that is scanning while the view closes is still connected. */
   lastScan: 1000,
@@ -40,11 +40,11 @@ export const QR_TIMES = {
 const SIZE_PX = 200
 const GATEWAY_TIMEOUT = 504
 
-/** What the view gives. */
+/** The options that a view passes in. */
 export interface QrcodeView {
   /** For the log. */
   name: string
-  /** The connection dialog's page may want more of the device than its connection. */
+  /** Further options for the attempt, such as opening coordination after it. */
   commonInfo?: () => CommonInfo | undefined
   /** Runs as soon as a phone has scanned the code. */
   connectCenterCreateQRCode?: () => void
@@ -62,7 +62,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
   const componentIsShow = ref(true)
   const codeInfo = reactive({
     sid: '',
-    /** Of every code that this view shows. */
+    /** Shared by all codes that this view shows. */
     token: generatorToken(),
     mac: '',
     localIpArr: [] as string[],
@@ -76,7 +76,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
 
   const log = (operation: string, message: string) => logFrom(view.name, operation)(message)
 
-  /** Phones call the local server after scanning. It is made anew once when it doesn't answer; then it goes without. */
+  /** Phones call the local server after scanning. If it doesn't answer it is restarted once; then the code is shown anyway. */
   async function checkServer(fromRestart = false): Promise<void> {
     codeInfo.localServerEnable = false
     // A browser has no server of its own: the code alone leads phones to it.
@@ -109,7 +109,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
     await connectByScanCode()
   }
 
-  /** One code, from its ticket to the phone that scans it. */
+  /** Runs one code: fetches its ticket, shows it, and waits for a phone to scan it. */
   async function connectByScanCode(): Promise<void> {
     codeInfo.localServerEnable = false
     if (!createdQrCodeSucc.value) showLoading()
@@ -191,11 +191,11 @@ export function QrcodeConnectMixin(view: QrcodeView) {
     }).catch((result) => log('connectByScanCode', `${result}`))
   }
 
-  /** The user has chosen which connected device the scanning one takes the place of. */
+  /** The user has chosen which connected device the scanning one replaces. */
   function closeReplacedDevice() {
     const chosen = store.disconnectDevice?.connectionId
     const replaced = MobileDeviceManager.getConnectDeviceList().find(({ connectionId }) => connectionId === chosen)
-    // By request, or it would come back; and at once, to make room.
+    // Disconnect by request, so that it doesn't reconnect, and drop it at once to make room.
     replaced?.disconnect()
     replaced?.closeConnection()
   }

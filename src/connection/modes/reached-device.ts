@@ -18,13 +18,13 @@ interface ReachedOptions extends Partial<ConnectDeviceOptions> {
   isNeedAutoKMCS?: boolean
 }
 
-/** Resolves when the phone is connected, and rejects with the way in which it failed. It shows the result itself. */
+/** Resolves when the phone is connected, and rejects with the kind of failure. Shows the result to the user itself. */
 export async function connectReachedDevice(
   record: ReachedRecord,
   { direction = CONNECT_DIRECTION.PHONE_TO_PC, isAutomatic, isNeedAutoKMCS, ...options }: ReachedOptions = {},
 ): Promise<ConnectionErrorFO> {
   const { connectionId, connectFlag, ip, mobileDeviceName, quorAccount } = record
-  // Made before the attempt begins: once that has, only the connect procedure ends it.
+  // Created before the attempt begins, because after that only the connect procedure can end the attempt.
   const mobileDevice = new MobileDevice(connectionId)
   mobileDevice.device = deepCopy(record)
   mobileDevice.isNeedAutoKMCS = isNeedAutoKMCS

@@ -22,9 +22,9 @@ import { UsbMode } from './usb-mode'
 
 /** In ms. */
 export const RETURNING_TIMES = {
-  /** What ended the connection may begin another one. */
+  /** Whatever ended the connection may be about to start another. */
   first: 2000,
-  /** Between two looks for the device, after none, one, two ... failed attempts to connect it. */
+  /** The pause before the next try, by the number of failed tries so far. */
   next: [15_000, 15_000, 60_000, 240_000],
 }
 /**
@@ -35,16 +35,16 @@ const LOOKS_FOR_GUESTS = 40
 
 /** The phone's codes for a computer that is not authorised, and for one that its user has turned down. */
 const PHONE_DECLINES = new Set<string | undefined>(['0009', '0010'])
-/** The connect service's for the latter. */
+/** The connect service's code for a user who declined. */
 const NOT_ACCEPTED = -10_004
 const BY_USER = 1
 
 const { Success, NeedUpdate } = ConnectionErrorCodeFO
 const log = logFrom('returning')
 
-/** Begins to watch for broken connections. The returned function ends that, and gives up all that are still gone. */
+/** Watches for broken connections. The returned function stops that, and every reconnection in progress. */
 export function bringDevicesBack(): () => void {
-  /** What ends the search for the device of each type that has gone last. */
+  /** By device type: aborts the reconnection of the device that went last. */
   const searches = new Map<string | undefined, AbortController>()
   const endSearch = ({ deviceType }: DeviceRecord) => searches.get(deviceType)?.abort()
   const stops = [
@@ -90,7 +90,7 @@ async function searchNetwork(device: DeviceRecord, signal: AbortSignal) {
   }
 }
 
-/** The device is back, or it, or its user, doesn't want to be connected again. */
+/** Whether to stop trying: the device is back, or it or its user has refused. */
 function isFinal({ code, origin }: ConnectionErrorFO): boolean {
   const answer = (origin ?? {}) as Partial<PhoneAnswer & ServiceAnswer>
   const isRefused = answer.error === NOT_ACCEPTED && answer.data === BY_USER
@@ -99,7 +99,7 @@ function isFinal({ code, origin }: ConnectionErrorFO): boolean {
 
 const accountEntry = ({ bleId }: DeviceRecord) => AutoConnectManager.getInstance().getUpToDataDevice({ id: bleId })
 
-/** Nothing when there is no way to the device at the moment. */
+/** Undefined when the device can't be reached at the moment. */
 async function connectAgain(device: DeviceRecord): Promise<ConnectionErrorFO | undefined> {
   const entry = accountEntry(device)
   if (entry?.isConnected) return connectSilently(entry)
@@ -137,7 +137,7 @@ async function isWhereItWas(device: DeviceRecord): Promise<boolean> {
   }
 }
 
-/** Ends early when the user comes back to the computer: what has gone is looked for at once then. */
+/** Ends early when the user unlocks the computer, so that lost devices are looked for at once. */
 function pause(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     if (signal.aborted) return resolve()

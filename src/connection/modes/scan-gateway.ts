@@ -13,7 +13,7 @@ import { ConnectionStrategy } from './connection-strategy'
 
 /** In ms. */
 const TICKET_TIMEOUT = 10_000
-/** The gateway answers when the ticket has run out; its answer needs a moment more. */
+/** The gateway answers when the ticket expires; this allows for its answer's way back. */
 const POLL_GRACE = 3000
 
 const LAPSED = 10_003
@@ -41,7 +41,7 @@ interface GatewayReply<Data> {
 
 /** The gateway did not do what was asked. */
 export class GatewayError extends Error {
-  /** Of HTTP; 200 when the reply's own code tells the failure. */
+  /** The HTTP status; 200 when the failure is in the reply's own code. */
   readonly status: number
 
   constructor(status: number, message: string) {
@@ -83,7 +83,7 @@ export async function takeTicket(): Promise<ScanTicket> {
   return data
 }
 
-/** The phone that has scanned the ticket; nothing when none did in its time. */
+/** The phone that scanned the ticket; undefined when the ticket expired. */
 export async function waitForPhone(
   { sid, timeout }: ScanTicket,
   cancelled: AbortSignal,

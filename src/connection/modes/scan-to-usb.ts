@@ -23,7 +23,7 @@ export const SCAN_TO_USB_TIMES = {
   /** In ms. */
   leaving: 500,
 }
-/** So often is the old USB connection given time to leave. */
+/** How many times to wait for the old USB connection to end. */
 const MAX_WAITS = 6
 
 // Fixed for this way of connecting: there is no attempt record and no scanned code to take them from.
@@ -62,7 +62,7 @@ export class ScanToUSB {
     return device.bleIdOrignal === (await getBluetoothAddressByADB(id))
   }
 
-  /** With the flag the phone hears that its connection is only being moved. */
+  /** With the flag the phone is told that its connection is only moving to USB. */
   async disconnectDeviceBySilence(mobileDevice: MobileDevice, isScanToUsb = false) {
     mobileDevice.disconnect(isScanToUsb)
   }
@@ -72,10 +72,10 @@ export class ScanToUSB {
     return true
   }
 
-  /** The cable is out: takes the connection up again that the USB connection had replaced. True when it is there. */
+  /** After the cable is pulled, resumes the network connection that USB had replaced. True on success. */
   async ReConnectByScanInfo(left: DeviceRecord): Promise<boolean> {
     if (left.connectFlag !== CONNECT_MODE.USB || !left.currentUsbIsSwitchByScanFlag) return false
-    // The cable may be back by now, and the phone on its way through it.
+    // The cable may be back by now, and the phone already connecting through it.
     if (!(await hasLeft(left.device_id)) || isAttemptRunning()) return false
     const mobileDevice = new MobileDevice(NEW_DEVICE_ID)
     mobileDevice.device = {
@@ -98,7 +98,7 @@ export class ScanToUSB {
       })
     } catch (error) {
       log('ReConnectByScanInfo', errorText(error))
-      // Through a cable that was out for a moment only the phone comes back all the same.
+      // If the cable was out for a moment only, the phone reconnects through it anyway.
       if (!lookUp('deviceManager/attachedSince', left.adb_serial_id ?? '')) {
         $message.error(t('home.switch-failed-connect-again'))
       }

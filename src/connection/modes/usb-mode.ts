@@ -34,7 +34,7 @@ export const USB_TIMES = {
 
 const THIS_COMPUTER = '127.0.0.1'
 
-/** The main process has told the user already, by a page of its own. */
+/** For these failures the main process has already opened a page. */
 const TOLD = new Set(['PHONE_NEED_TO_AUTHORIZE', 'NEED_UPDATE', 'NEED_UNLOCK'])
 const isTold = (message: string) => TOLD.has(message) || message.startsWith('Not found;')
 const REASONS: Partial<Record<string, TextKey>> = {
@@ -54,7 +54,7 @@ export class UsbMode {
   getBluetoothAddressByADB = getBluetoothAddressByADB
   isTheGivenIpTheSameWithADB = isTheGivenIpTheSameWithADB
 
-  /** The main window has the focus; unknown before it first gets or loses it. */
+  /** Whether the main window has the focus; undefined until it first gets or loses it. */
   isBrolaneFront: boolean | undefined
   isShowUSBGuide: boolean | undefined
   /** The serials that were attached at the last look. */
@@ -149,7 +149,7 @@ export class UsbMode {
 
   isDeivceInAdbDeviceList = (serial: string) => this.getAdbDeviceById(serial) !== null
 
-  /** The one device that was not there at the last look; nothing when several are new. */
+  /** The one device that is new since the last check; undefined when there are several. */
   selectLastDevice(list: AdbDeviceEntry[], type: Type): AdbDeviceEntry | undefined {
     const added = list.filter(({ id }) => !this.#seen[type].includes(id))
     this.#seen[type] = list.map(({ id }) => id)
@@ -253,7 +253,7 @@ async function connectOverUsb(entry: AdbDeviceEntry, { record, token, signal, is
     send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, 'hideDisconnectprompt', {})
   } catch (error) {
     log('connectOverUsb', errorText(error))
-    // The procedure has ended and shown its own failures, and an overtaken attempt has nothing to show.
+    // The procedure has shown its own failures, and an overtaken attempt shows nothing.
     if (signal.aborted) return
     ConnectionStore.connect_state(CONNECT_STATE.FAILED)
     reportFailure(record, record)

@@ -33,7 +33,7 @@ export async function isTheGivenIpTheSameWithADB(serial: string, ip: string): Pr
     once(usbReplyChannel(question), resolve)
     send(ConnectionMainEvent.CONNECT_USB_CALLBACK_GET_IP_ADDRESS, question)
   })
-  // As a whole: 192.168.1.2 is not the phone at 192.168.1.23.
+  // Compare whole addresses: 192.168.1.2 must not match 192.168.1.23.
   return (
     readText(output)
       .match(/[\d.]+/g)

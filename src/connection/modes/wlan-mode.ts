@@ -24,7 +24,7 @@ export class LocalNetWorkMode {
   static readonly #instance = new LocalNetWorkMode()
   static getInstance = () => LocalNetWorkMode.#instance
 
-  /** The devices that are found come with the service's own notices. */
+  /** The service reports the devices that it finds through the local server. */
   async startLocalNetworkScan() {
     log('startLocalNetworkScan', 'start')
     ConnectionStore.setLocalNetworkDevicesList([])
@@ -50,7 +50,7 @@ export class LocalNetWorkMode {
     setSearching(false)
   }
 
-  /** The mode keeps no timer of its scan: the service ends it. */
+  /** Always false: the service ends the scan, and the mode doesn't track it. */
   isScanning = () => false
 
   /** False when the attempt did not begin, or was cancelled or overtaken. It shows its failures itself. */
@@ -81,7 +81,7 @@ export class LocalNetWorkMode {
 
 const setSearching = (data: boolean) => useCommonStore().SET_DATA_GENERAL({ key: 'isWlanSearching', data })
 
-/** In the local network a phone that doesn't accept has always refused. */
+/** On the local network, "not accepted" always means that the user refused. */
 function showError({ error }: ServiceAnswer & { error: number }, record: DeviceRecord, isSilenceConnect: boolean) {
   if (TOLD.has(error)) return handleConnectError({ error, data: REFUSED }, record, isSilenceConnect)
   return ConnectionModal.show_phone_conncect_failed({ deviceType: record.deviceType }, record, '', isSilenceConnect)

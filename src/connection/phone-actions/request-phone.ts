@@ -18,7 +18,7 @@ export interface ActionRequest {
 }
 
 export interface ActionOptions {
-  /** In ms; without it a phone may take for ever. */
+  /** In ms. Without it there is no time limit. */
   timeout?: number
   /** False when only an answer is awaited. */
   isNeedSend?: boolean
@@ -49,7 +49,7 @@ const QUEUE_LEFT_MS = 50
 const actionQueueManager = new Map<string | undefined, DeviceQueue>()
 
 export const requestPhone = {
-  /** Resolves with the phone's product, also when its user cancelled; rejects with an `ActionResult`, too. */
+  /** Resolves with what the phone made, or with its user's cancel. Rejects with an `ActionResult` too. */
   triggerAction(request: ActionRequest, options: ActionOptions = {}): Promise<ActionResult> {
     const { action, requestCode, deviceType } = request
     const { timeout, isNeedSend = true, isWaitRes = true } = options
@@ -93,7 +93,7 @@ export const requestPhone = {
     pending.actionHandler(operation(data as never, mobileDevice.device))
   },
 
-  /** The connection has ended: what is still pending of it will not be answered. */
+  /** Fails the requests that are still pending when the connection ends. */
   clearDeviceActionQueue(deviceType: string, mobileDeviceId: string | undefined) {
     setTimeout(() => {
       if (actionQueueManager.get(deviceType)?.mobileDeviceId === mobileDeviceId) actionQueueManager.delete(deviceType)
@@ -106,7 +106,7 @@ function requestFrame({ action, requestCode, isSave, isContinue }: ActionRequest
   return action + JSON.stringify({ type: action, requestCode, isSave, isContinue })
 }
 
-/** A request for the same action takes the place of the one before it, and one to another device that of all others. */
+/** A request replaces an earlier one for the same action. A request to another device replaces all earlier ones. */
 function expectAnswer(
   { device }: MobileDevice,
   { action, requestCode, deviceType }: ActionRequest,
@@ -134,7 +134,7 @@ function expectAnswer(
   })
 }
 
-/** The phone sends a document, and hears whether it has arrived. */
+/** Receives a document that the phone pushes, and acknowledges it. */
 async function passiveActionHandler(mobileDevice: MobileDevice, { cmd, data }: PhoneAction) {
   const reply = (result: ActionResult, requestMsg: string) => {
     const { code: requestCode, postBackData } = result

@@ -51,7 +51,7 @@ async function takeGraffiti(paths: { savePath?: string; sourcePath?: string } | 
     try {
       files.push(await getDownloadFile(paths.sourcePath, WS_ACTION.TAKE_GRAFFITI_SOURCE, device))
     } catch (error) {
-      // The picture is there; it only can't be drawn on.
+      // The picture has arrived; it just can't be edited.
       log(`no doodle source: ${errorText(error)}`)
     }
   }

@@ -1,11 +1,11 @@
-/** What a phone can be asked to make for a note, or can send by itself, and how each of it ends. */
+/** The actions that a phone can be asked to do for a note or can start itself, and their result codes. */
 
-/** An action's name is also what its frames begin with. */
+/** An action's name is also the prefix of its frames. */
 export enum WS_ACTION {
   TAKE_PHOTO = 'takePhoto',
   TAKE_DOC = 'takeDoc',
   TAKE_GRAFFITI = 'takeGraffiti',
-  /** Only names a download: the doodle in the form in which it can be drawn on. */
+  /** Used for downloads only: the editable form of a doodle. */
   TAKE_GRAFFITI_SOURCE = 'takeGraffitiSource',
   TAKE_ALBUM = 'takeAlbum',
   IS_SUPPORT = 'isSupport',

@@ -1,5 +1,5 @@
 // @vitest-environment node
-/** Cables, networks, scanned codes and accounts come and go in any order, and nothing of them may be left in the end. */
+/** Cables, networks, scans and accounts come and go in random order, and must leave nothing behind. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'

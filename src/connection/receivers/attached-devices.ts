@@ -36,7 +36,7 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   const devices = attached.filter(({ brand }) => is_quor(brand))
   ConnectionStore.adb_devices_list(devices)
   if (!devices.length) return UsbMode.getInstance().clearPreDevice()
-  // What is connected through its cable, or on its way there, stays as it is, however often it is told of.
+  // A device that is connected or connecting by cable is left alone, however often adb reports it.
   const waiting = devices.filter((device) => !connectedByCable(device) && !isOnItsWay(device))
   const phones = waiting.filter(isPhone)
   const pads = waiting.filter((device) => !isPhone(device))
@@ -46,7 +46,7 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   await attach(pads[0], DeviceType.PAD)
 }
 
-/** An attempt is lost when the cable was out since it began, however shortly. */
+/** An attempt no longer counts if the cable was out since it began, even briefly. */
 function isOnItsWay({ id }: AdbDeviceEntry): boolean {
   const isBeingConnected = isAttemptRunning() && ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id === id
   return isBeingConnected && (lookUp('deviceManager/attachedSince', id) ?? 0) <= attempts.getStartTime()
@@ -63,7 +63,7 @@ async function attach(entry: AdbDeviceEntry | undefined, deviceType: DeviceType)
   await connectInTurn(entry, current)
 }
 
-/** Beside the current device of its type, if there is one. */
+/** Connects the device once it is its turn, beside the current device of its type if there is one. */
 async function connectInTurn(entry: AdbDeviceEntry, current: MobileDevice | undefined) {
   const deviceType = isPhone(entry) ? DeviceType.PHONE : DeviceType.PAD
   let isOther = false
@@ -71,7 +71,7 @@ async function connectInTurn(entry: AdbDeviceEntry, current: MobileDevice | unde
     isOther = MobileDeviceManager.getMobileDevice({ deviceType }) !== current
     return !isOther && !connectedByCable(entry)
   })
-  // The one that has come while this one waited may be the same, over the network.
+  // The device that connected while this one waited may be the same phone, over the network.
   if (isOther) await attach(entry, deviceType)
 }
 

@@ -12,12 +12,12 @@ import { surroundings } from '../surroundings'
 import { WebsocketManager } from '../attempt/websocket-manager'
 import { receive } from './receive'
 
-/** Other programs name the type as records do. */
+/** Other programs send the device's type under another field name. */
 const commonInfo = ({ deviceType, type }: AdbDeviceEntry & { deviceType?: string }) => ({
   deviceType: deviceType ?? type,
 })
 
-/** Once the user has given the phone up, nothing of it is shown: another device may be on its way by then. */
+/** Nothing is shown for a phone whose attempt the user cancelled: another device may be connecting by then. */
 const isAwaited = ({ id }: AdbDeviceEntry) =>
   ConnectBuryingPoint.getInstance().getConnectType() === CONNECT_MODE.USB &&
   ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id === id
@@ -46,7 +46,7 @@ export function receiveBringUpPrompts() {
     ConnectionModal.show_phone_connect_success({ deviceType: record.deviceType }, record),
   )
   receive(ConnectionRendererEvent.PHONE_VER_CODE, (code) => WebsocketManager.getInstance().setPhoneVerCode(code))
-  // A failed installation has a bare code for a step.
+  // A failed installation sends a bare code in place of a step.
   receive(ConnectionRendererEvent.CONNECT_BURIED_POINT, (step, result) =>
     ConnectBuryingPoint.getInstance().setConnectSteps(typeof step === 'number' ? String(step) : step, result),
   )

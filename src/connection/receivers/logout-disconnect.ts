@@ -12,7 +12,7 @@ const MAX_NAME = 9
 
 const log = logFrom('logoutDisconnectNotify', 'executeDisconnect')
 
-/** In the order in which they were found missing; a device that is missing for longer stands here several times. */
+/** In the order in which they went missing. A device is listed again for each list that lacks it. */
 let connectedDevices: MobileDevice[] = []
 
 export const logoutDisconnectNotify = {
@@ -37,7 +37,7 @@ export const logoutDisconnectNotify = {
     }
   },
 
-  /** The account has logged out or changed: now they go. */
+  /** Disconnects the noted devices, after a logout or a change of account. */
   executeDisconnect() {
     const gone = [...new Map(connectedDevices.map((each) => [each.device.mobileDeviceId ?? each, each])).values()]
     const [first] = gone

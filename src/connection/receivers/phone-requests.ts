@@ -28,7 +28,7 @@ export function receivePhoneRequests() {
   receive(ConnectionRendererEvent.ON_USB_CONNECT_REQEUST, (host) => log(`usb: ${host}`))
 }
 
-/** The connect service, which has brought the request, hears how it ended. */
+/** The result is reported to the connect service, which passed the request on. */
 async function connectCallingPhone(request: ConnectionRequest) {
   const { connSeq, deviceId: passiveId, nameFromService: deviceName, quorAccount = '' } = request
   log(JSON.stringify(request))
@@ -42,7 +42,7 @@ async function connectCallingPhone(request: ConnectionRequest) {
   const record = {
     connectionId: request.connectionId || createConnectionId(),
     deviceType,
-    // An attempt without a mode would count as none, and so would never end for those who ask whether one is running.
+    // The attempt record needs a mode: without one, the attempt would never be seen to end.
     connectFlag: request.connectFlag || CONNECT_MODE.WLAN,
     device_id: '',
     adb_serial_id: '',
@@ -76,7 +76,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
   const { deviceName = '', phoneIp: [ip = ''] = [] } = request
   log(JSON.stringify(request))
   const deviceType = typeOf(request.deviceType)
-  // While one goes, the next may come by itself.
+  // Another device may connect automatically while one is leaving.
   for (let connected; (connected = MobileDeviceManager.getMobileDevice({ deviceType }));) {
     connected.closeConnection()
     await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
@@ -91,7 +91,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
     mobileDeviceName: deviceName,
     quorAccount: maskAccount(request.quorAccount),
   }
-  // It shows its result itself.
+  // `connectReachedDevice` shows its own failures.
   await connectReachedDevice(record).catch((result) => log(`${result}`))
 }
 

@@ -12,7 +12,7 @@ import { receiveRelays } from './relays'
 import { receiveStatusAndLists } from './status-and-lists'
 import { receiveUsbRequests } from './usb-requests'
 
-/** Known to other programs' versions; they are only logged. */
+/** Channels that other versions of the local programs send. They are only logged. */
 const UNUSED = [
   ConnectionRendererEvent.SHOW_SWITCH_DEVICES_MODAL,
   ConnectionRendererEvent.SHOW_QRCODE_SCAN,

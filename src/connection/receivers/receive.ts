@@ -1,4 +1,4 @@
-/** How the main window's page hears what the main process tells it about devices and connections. */
+/** Subscribes the main window's page to the main process's messages about devices and connections. */
 import { errorText } from '@/base/common/error-text'
 import { on } from '@/platform/channels'
 import type { Args, Listener, ToPage } from '@/platform/common/channels'

@@ -1,4 +1,4 @@
-/** Hands on what other programs and windows tell: analytics, a screen capture, and answers to the notice of busy phones. */
+/** Passes on messages from other programs and windows: analytics, screen captures, and answers to the clean-up prompt. */
 import { errorText } from '@/base/common/error-text'
 import { sendTask, traceTask, type AnalyticsEvent } from '@/analytics/entry-points'
 import { isWeb } from '@/base/common/build'

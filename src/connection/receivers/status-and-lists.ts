@@ -1,4 +1,4 @@
-/** Tells the local server whether a phone may be connected now, and keeps the lists of devices that it hands on. */
+/** Tells the local server whether a phone may be connected now, and stores the device lists that it passes on. */
 import { send } from '@/platform/channels'
 import type { FoundDevice } from '@/protocol/common/device-record'
 import type { ConnectStatus } from '@/protocol/common/main-channels'
@@ -49,7 +49,7 @@ function connectStatus(deviceType = ''): ConnectStatus {
   return { ...idle, isConnectBusy: true, connectStatus: 'connected', phoneInfo }
 }
 
-/** Near and far devices of the account. Connected ones that are no longer among them go when the account does. */
+/** The account's near and far devices. Connected devices that are missing from the list are dropped at a logout. */
 function takeAccountDevices({ devices }: Found) {
   log(`${devices?.length} devices`)
   const list = analysisPreConnectDeviceListFailResason(devices)

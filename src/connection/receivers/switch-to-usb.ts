@@ -15,7 +15,7 @@ import type { MobileDevice } from '../device/mobile-device'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
 
-/** In ms between two looks at the connected devices. */
+/** The intervals at which the connected devices are checked, in ms. */
 export const SWITCH_TIMES = { leaving: 100, coming: 500 }
 const LOOKS_FOR_LEAVING = 30
 const LOOKS_FOR_COMING = 20
@@ -45,7 +45,7 @@ export async function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbD
   if (!isThere) $message.error(t('home.switch-failed-connect-again'))
 }
 
-/** False when the phone has left the network and does not come by cable. */
+/** False when the phone has left the network but didn't connect by cable. */
 async function switchOver(
   connected: MobileDevice,
   entry: AdbDeviceEntry,
@@ -53,7 +53,7 @@ async function switchOver(
   connect: () => Promise<unknown>,
 ): Promise<boolean> {
   const { device } = connected
-  // Attached devices are told again and again, also during a switch.
+  // adb reports attached devices repeatedly, also during a switch.
   if (device.inSwitchingScanToUsb || ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) return true
   log(`${device.deviceType} ${device.ip} -> ${entry.id}`)
   ConnectionStore.phoneReadytoConnect(device)
@@ -73,7 +73,7 @@ async function switchOver(
   }
 
   const { device: moved } = connectedByCable(entry)!
-  // The phone may have called over the network just when it had left. It is connected once, and has not gone.
+  // The phone may have reconnected over the network just after it left. Keep one connection, and report no disconnect.
   const isDouble = (other: MobileDevice) =>
     other.device !== moved && other.device.mobileDeviceId === moved.mobileDeviceId
   MobileDeviceManager.getAllDevices().find(isDouble)?.closeConnection(true)
@@ -81,7 +81,7 @@ async function switchOver(
   ConnectionStore.setCurrentShowDevice(moved.deviceType, moved)
   connected.quorScreenServer.sendMsg('ReConnected', {
     ip,
-    // Each device on a cable has its own ports; the mirrored picture is at the second of them.
+    // Each USB device has its own block of ports, and mirroring uses the second.
     port: (moved.port ?? ConnectionConstants.connectionServerPort) + 1,
     connectedFlag: moved.connectFlag,
   })

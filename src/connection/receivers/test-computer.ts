@@ -87,7 +87,7 @@ class Cable {
 /** By adb serial, in the order in which they were plugged in. */
 const cables = new Map<string, Cable>()
 
-/** Adb tells all devices anew with every change. */
+/** adb reports the whole list at every change. */
 export const tellAttached = () =>
   tellPage(
     ConnectionRendererEvent.UPDATE_DEVICE_LIST,
@@ -150,7 +150,7 @@ function joinMainProcess() {
   })
 }
 
-/** Waits are short from here on. */
+/** Starts the page's receivers, with shortened waits. */
 export function startPage() {
   Object.assign(DEVICE_TIMES, { heartbeat: 10, silence: 50, firstFrames: 5, closing: 20 })
   Object.assign(CONNECT_TIMES, { versionPause: 5 })
@@ -164,7 +164,7 @@ export function startPage() {
 
 export async function startDevices(): Promise<[phone: StandInPhone, pad: StandInPhone]> {
   told.length = 0
-  // Loaded with the first request otherwise, for which a test's short waits have no time.
+  // Load it now: loading it with the first request would outlast the shortened waits.
   await httpClient()
   const phone = await startPhone({ host: '127.0.0.2' })
   const { port } = phone

@@ -42,7 +42,7 @@ async function connectAttached({ deviceId, isFastConnect, deviceType }: UsbConne
   if (isFastConnect !== 0) {
     if (programFacts().platform !== 'win32') return
     usb.closeUSBConnectPopup()
-    // An older guide goes first: it would take the new one with it.
+    // Close an older guide first, or its closing would close the new one too.
     usb.closeUSBConnectGuide()
     if (isFastConnect === 1) return
     const type = deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE
@@ -53,7 +53,7 @@ async function connectAttached({ deviceId, isFastConnect, deviceType }: UsbConne
   if (connectedByCable(entry)) return log('alreay have usb device in connected')
   if (isConnecting()) return log('alreay have device in connecting')
   const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
-  // Who looks at the program wants the device; anybody else is asked.
+  // Connect at once if the user is looking at the program; otherwise ask.
   if (usb.getUSBGuideStatus() || usb.getIsBrolaneFront()) return usb.usb_connect_device(entry, current)
   usb.showUSBConnectPopup(entry)
 }
@@ -76,7 +76,7 @@ function tellConnected() {
 }
 
 function addWaiting(device: UsbPreConnectDevice) {
-  // It could never be taken out again, and whoever looks devices up by their ids would fail over it.
+  // An entry without an id could never be removed, and would break look-ups by id.
   if (!device.id) return log('a device without an id')
   const others = ConnectionStore.getUsbPreConnectDevicesList().filter(({ id }) => id !== device.id)
   ConnectionStore.setUsbPreConnectDevicesList([...others, device])

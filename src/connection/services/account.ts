@@ -4,7 +4,7 @@ import { ConnectionStore } from '../connection-store'
 export const getLoginAccountOpenId = () => ConnectionStore.getUserInfo()?.openId || ''
 export const isLoginedQuorAccount = () => getLoginAccountOpenId() !== ''
 
-/** The account's contact text. Phones know a long one without its 8th character and without what follows the 11th. */
+/** The account's contact string. Phones know a long one by its first 11 characters, without the 8th. */
 export function getLoginAccount(): string {
   const contact = ConnectionStore.getUserInfo()?.phone || ''
   return contact.length < 11 ? contact : contact.slice(0, 7) + contact.slice(8, 11)

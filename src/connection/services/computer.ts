@@ -38,7 +38,7 @@ export const OsUtil = {
     if (!isWeb) send('computer/queryHostName')
   },
 
-  /** The name that was last fetched when the main process can't tell it: no connection may fail for want of a name. */
+  /** Falls back to the last fetched name, so that no connection fails for want of a name. */
   getHostName(): string {
     if (isWeb) return ''
     try {

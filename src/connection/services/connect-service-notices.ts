@@ -1,4 +1,4 @@
-/** Short notices to the local connect service. Their answers are only logged, and so is a service that isn't there. */
+/** One-way notices to the local connect service. Answers and failures are only logged. */
 import { errorText } from '@/base/common/error-text'
 import { frame, readFrame } from '@/protocol/common/local-framing'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'

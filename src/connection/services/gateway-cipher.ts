@@ -1,4 +1,4 @@
-/** Enciphers short texts that only the gateway server may read, such as this computer's id in a QR code. */
+/** Encrypts short strings that only the gateway server may read, such as this computer's id in a QR code. */
 import { rsaEncrypt } from '@/base/common/rsa'
 import { settings } from '@/base/common/settings'
 import { ApiConfig } from '@/data/api-config'

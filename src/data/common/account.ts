@@ -15,7 +15,7 @@ export interface UserDetail {
   name?: string
 }
 
-/** The copy that the screens read: login record and user detail together. */
+/** The login record and the user detail together, as the screens read them. */
 export type UserInfo = LoginRecord & UserDetail & Record<string, unknown>
 
 /** The account as the common database keeps it. */
@@ -30,7 +30,7 @@ export interface StoredUser {
   phone: string
 }
 
-/** The login record of the values that the login page hands over. Missing values leave their fields out. */
+/** Builds the login record from the login page's values. Missing values leave their fields out. */
 export function loginRecord([openId, token, deviceId, regionCode, checksum, cloudOpenId, csrf]: string[]): LoginRecord {
   const record: LoginRecord = {
     quor_account_cookie_pexo_openid: openId,

@@ -13,7 +13,7 @@ export enum HOST_ENUM {
   TEST_ENV = 'test',
 }
 
-/** What stands for a module's server in the desktop build, in place of the path that the web build uses. */
+/** The desktop build's server for each module, in place of the proxy path that the web build uses. */
 export enum PROXY_ENUM {
   NOTE_PROXY = 'qbusiness',
   ALBUM_PROXY = 'qalbum',

@@ -29,7 +29,7 @@ const ENVIRONMENTS = {
 }
 
 export interface ConfigSource {
-  /** The `Host` value of the switch file, or an empty text. */
+  /** The `Host` value of the switch file, or "". */
   switchHost: () => string
   /** The environment that the web build was made for. */
   buildHost?: string
@@ -135,7 +135,7 @@ type HostField = 'gatewayProdHost' | 'feelTransTestHost' | 'feelTransPreHost' | 
 /** A room without a host of its own for a service uses Singapore's. */
 const roomHost = (field: HostField) => room()[field] || serverRoomOf('sg')[field]
 
-/** Puts another host in place of the one in `from`, a scheme and host. Without another host the address stays. */
+/** Replaces the host of `from` (a scheme and host) in the address. Without a new host the address is unchanged. */
 function replaceHost(url: string, from: string, host: string | undefined): string {
   const isThere = url === from || url.startsWith(`${from}/`)
   return isThere && host ? `https://${host}${url.slice(from.length)}` : url

@@ -37,7 +37,7 @@ export interface AppInfo {
   defaultTodoPopover?: number
   /** The web screen's picture setting. */
   extData2?: string
-  /** What `noteWordTotalOn` is stored in. */
+  /** Stores `noteWordTotalOn`. */
   extData3?: string
   /** Further switches, as JSON text once they have been stored. */
   extData4?: string | Record<string, unknown>

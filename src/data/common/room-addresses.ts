@@ -9,7 +9,7 @@ export interface RoomAddresses {
 
 let label: string | undefined
 
-/** Nothing for a room that has no services of its own. The room is the one stored when this is first asked. */
+/** Undefined for a room without services of its own. The room is read once, at the first call. */
 export function getBaseUrl(): RoomAddresses | undefined {
   label ??= Storage.getItem('serverRoomLabel') || 'asia'
   return addressesOf(label)

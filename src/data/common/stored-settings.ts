@@ -64,7 +64,7 @@ interface StoredSettings {
   customFilterList: FilterValue[]
   /** "no_audio:" and where the sound goes: 0 computer, 1 phone, 2 both. Absent: 0. */
   no_audioStorage: PerDevice<string>
-  /** Each app's sound has a way of its own. Absent: off. */
+  /** Each app's sound is routed separately. Absent: off. */
   audioSplitterStorage: PerDevice<boolean>
   /** Stored when that was turned off, so that another tip shows first. */
   audioSplitter: 0

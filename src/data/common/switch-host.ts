@@ -1,7 +1,7 @@
 /** How a window learns which server environment the program was switched to. */
 declare module '@/platform/common/channels' {
   interface Lookups {
-    /** The `Host` value of the switch file, or an empty text. */
+    /** The `Host` value of the switch file, or "". */
     'data/switchHost': () => string
   }
 }

@@ -19,7 +19,7 @@ export class ApiConfig extends ServerConfig {
   }
 }
 
-/** Made when this is loaded, before the computer's country is looked up: the one of the last run counts. */
+/** Created at load time, before the country is looked up, so it uses the country of the last run. */
 const instance = new ApiConfig({ switchHost: readSwitchHost })
 
 export default instance

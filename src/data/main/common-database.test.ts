@@ -55,7 +55,7 @@ test("an account's settings are created once, saved and read back", async () => 
   expect(first).toMatchObject({ calendarSyncOn: 1, albumSyncOn: 0, timeZoneType: 'Asia/Shanghai', extData4: null })
   expect(first).toMatchObject({ noteWordTotalOn: '1', noteEncryFolderOn: false, noteDefaulteFontSize: '14' })
 
-  // As the page's store saves it: every field, also those that were read out of others.
+  // The page's store saves every field, also those derived from `extData3` and `extData4`.
   const changes = { noteWordTotalOn: '0', noteDefaulteFontSize: '18', extData4: '{"call":true}', birthday: 'x' }
   await dao.updateAppConfig({ ...first, ...changes, noteEncryFolderOn: true })
   expect(await dao.initAppConfig({ openId: 'ann' })).toEqual(answer)

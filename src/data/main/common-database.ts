@@ -16,7 +16,7 @@ import { SqliteDatabase, type RowValues } from './sqlite-database'
 
 const { DATA_BASE_NAME, USER_TABLE_NAME, CONFIG_TABLE_NAME } = CommonDataBase
 
-/** Whose home functions are sorted while nobody is logged in. */
+/** The account id under which the module order is stored while nobody is logged in. */
 const NO_ACCOUNT = 'v100000'
 
 const USER_COLUMNS =
@@ -59,7 +59,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
     }
   }
 
-  /** Answers at once; what is read later sees the write. */
+  /** Returns before the write is done; later reads still see it. */
   async setUserInfo({ nickName, smallAvatar, openId, token, phone }: Partial<StoredUser>): Promise<void> {
     const user = { nickName, smallAvatar, openId, token: ownSecrets.close(token ?? ''), phone }
     this.transaction(async () => {
@@ -115,7 +115,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
     }
   }
 
-  /** Answers at once; what is read later sees the write. */
+  /** Returns before the write is done; later reads still see it. */
   async updateAppConfig(record: AppInfo & { ModuleSort?: string }): Promise<void> {
     const { noteWordTotalOn, noteEncryFolderOn, noteDefaulteFontSize, ...row } = record
     if (row.extData4) {
@@ -163,7 +163,7 @@ function firstAppConfig(): AppInfo {
   }
 }
 
-/** The settings in `extData4`. A text that can't be read counts as none, so that the other settings stay usable. */
+/** The settings in `extData4`. Malformed JSON counts as empty, so that the other settings stay usable. */
 function furtherSettings(extData4: AppInfo['extData4'] | null): Partial<AppInfo> {
   if (!extData4) return {}
   if (isJsonObject(extData4)) return extData4
@@ -175,7 +175,7 @@ function furtherSettings(extData4: AppInfo['extData4'] | null): Partial<AppInfo>
   }
 }
 
-/** A token that this user's key doesn't open is as good as none. */
+/** A token that can't be decrypted with this user's key counts as missing. */
 function readToken(token: string | null): string {
   try {
     return token ? ownSecrets.open(token) : ''

@@ -9,7 +9,7 @@ import type { DatabaseCall } from '../common/database-calls'
 
 export type Operations = ReadonlyMap<string, (argument: unknown) => unknown>
 
-/** Answers the page; only the result reaches it, the failure is for the main process. */
+/** Only the result reaches the page; the failure stays in the main process. */
 export type Reply = (result?: unknown, failure?: unknown) => void
 
 type Method<D> = { [K in keyof D]: D[K] extends (...args: never[]) => unknown ? K : never }[keyof D] & string
@@ -41,7 +41,7 @@ export function runDataBaseMethod(choose: (type?: string) => Operations, log?: P
   }
 }
 
-/** The parser's own message quotes the text, which may hold an account. */
+/** The error of `JSON.parse` quotes the input, which may hold account data, so it is replaced. */
 function parse(data: string): unknown {
   try {
     return JSON.parse(data)

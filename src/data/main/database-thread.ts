@@ -1,4 +1,4 @@
-/** The main process's side of the database thread: hands it requests and gives back the answers. */
+/** The main process's side of the database thread: sends it requests and returns the answers. */
 import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'

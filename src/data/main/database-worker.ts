@@ -9,7 +9,7 @@ import type { DatabaseReply, DatabaseRequest, RunResult, SqlValue } from './data
 
 interface Connection {
   database: DatabaseSync
-  /** Kept statements by their text, the one used last at the end. */
+  /** Prepared statements by their SQL, the most recently used last. */
   statements: Map<string, StatementSync>
 }
 
@@ -51,7 +51,7 @@ async function answer(request: DatabaseRequest): Promise<unknown> {
   const connection = connectionTo(request.file)
   if (request.action === 'open') return undefined
   if (request.inTransaction && !connection.database.isTransaction) throw new Error('The transaction has ended')
-  // A text or a list of statements can't be begun anew once a part has run. Both come within a transaction only, which
+  // A script or a list of statements can't be retried once part of it has run. Both only come within a transaction, which
   // holds the lock already.
   if (request.action === 'exec') return connection.database.exec(request.sql!)
   if (request.action === 'runEach') return runEach(connection, request)
@@ -71,7 +71,7 @@ function connectionTo(file: string): Connection {
 
 function open(file: string): Connection | Error {
   try {
-    // The schemas belong to another program, which doesn't have foreign keys checked.
+    // The schemas belong to another program, which doesn't enforce foreign keys.
     return { database: new DatabaseSync(file, { enableForeignKeyConstraints: false }), statements: new Map() }
   } catch (error) {
     return error as Error

@@ -17,7 +17,7 @@ interface Transaction {
 }
 
 const BUSY_TIMEOUT_MS = 60_000
-/** Rows handed over at a time: packing 10,000 at once would hold the main process up. */
+/** Rows sent to the thread in one message: serialising 10,000 at once would block the main process. */
 const ROWS_AT_ONCE = 500
 
 export class Database {
@@ -51,7 +51,7 @@ export class Database {
     return this.#statement({ action: 'run', sql, values })
   }
 
-  /** Runs a text of several statements: all or none. */
+  /** Runs a script of several statements, all or none. */
   exec(sql: string): Promise<void> {
     return this.transaction(() => this.#statement({ action: 'exec', sql }))
   }
@@ -80,7 +80,7 @@ export class Database {
     return (outer?.queue ?? this.#queue).add(async () => {
       await this.#ask({ action: 'run', sql: begin }, !!outer, deadline)
       const transaction: Transaction = { queue: new TaskQueue(), isOpen: true, outer }
-      // After the statements that the work started without waiting for them.
+      // Queued behind any statements that the work started without awaiting them.
       const end = (sql: string) => {
         transaction.isOpen = false
         return transaction.queue.add(() => this.#ask({ action: 'run', sql }, true, this.#deadline()))

@@ -26,7 +26,7 @@ export class SqliteDatabase {
     this.#connection = connections.get(dbName)!
   }
 
-  /** Statements may be given before the opening has ended: they wait for it. */
+  /** Statements issued before the file is open wait for it. */
   async connect(dbName: string) {
     const connection = connections.get(dbName) ?? new Database(join(databaseFolder(), dbName))
     connections.set(dbName, connection)
@@ -72,7 +72,7 @@ export class SqliteDatabase {
     }
   }
 
-  /** Runs a text of several statements: all or none. */
+  /** Runs a script of several statements, all or none. */
   exec(sql: string): Promise<void> {
     return this.#connection.exec(sql)
   }
@@ -90,7 +90,7 @@ export class SqliteDatabase {
     return this.formatData([], 'SAVE_CODE')
   }
 
-  /** Gives the new row's id. */
+  /** Returns the new row's id. */
   async insertWithResult(table: string, record: RowValues): Promise<number> {
     const { lastInsertRowid } = await this.#connection.run(insertStatement(table, record), Object.values(record))
     return lastInsertRowid
@@ -116,7 +116,7 @@ export class SqliteDatabase {
     }
   }
 
-  /** Stores each row for itself, and answers before that is done. A row that fails is logged. */
+  /** Inserts each row separately, and returns before that is done. A row that fails is logged. */
   async batchInsert(table: string, rows?: RowValues[]): Promise<[] | Record<string, never>> {
     const [first] = rows ?? []
     if (!first) return []
@@ -156,5 +156,5 @@ function insertStatement(table: string, record: RowValues): string {
   return `INSERT INTO ${name(table)} (${columns.map(name).join()}) VALUES (${columns.map(() => '?').join()})`
 }
 
-/** Field names come in with pages' records: quoted, they can name a column and do nothing else. */
+/** Column names come from pages, so they are quoted: a name can't change the statement. */
 const name = (identifier: string) => `"${identifier.replaceAll('"', '""')}"`

@@ -19,7 +19,7 @@ export class TaskQueue {
    * at rest settles when it rests again, every other one at once.
    */
   async run<T>(func: () => Promise<T>, callback?: (result?: T, error?: unknown) => void) {
-    // A job belongs to its own caller's transaction, not to that of the caller whose loop below reaches it.
+    // Bind the job to its own caller's transaction, not to that of whichever caller runs the loop below.
     this.queueArr.push({ func: AsyncLocalStorage.bind(func), callback: callback as Task['callback'] })
     if (this.running) return
     this.running = true
@@ -42,7 +42,7 @@ export class TaskQueue {
   }
 }
 
-/** Never fails: the next job has to run. */
+/** Never rejects, so that the next job always runs. */
 async function work({ func, callback }: Task) {
   let outcome: [result?: unknown, error?: unknown]
   try {

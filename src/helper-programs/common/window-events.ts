@@ -1,4 +1,4 @@
-/** What happens to the main window, told to its page. */
+/** The main window's events that are passed on to its page. */
 export const WINDOW_EVENTS = [
   'maximize',
   'minimize',

@@ -33,7 +33,7 @@ const LIST_PUSH_MS = 1000
 /** A helper that leaves this much unread has stopped reading, and would fill this program's memory. */
 const MAX_UNREAD_BYTES = 64 * 1024 * 1024
 
-/** Frames that hold every word of one group stay out of the log: they come in floods, or carry the login token. */
+/** Frames that contain every word of one group aren't logged: they come in floods, or carry the login token. */
 const QUIET = [['DRAG_COMMON_LOGIC:', 'inTransmission'], ['fileTransferRecord', 'fileName'], ['system:login']]
 const QUIET_FROM_HELPERS = [...QUIET, ['AlbumBackupInfo']]
 const isQuiet = (text: string, groups = QUIET) => groups.some((words) => words.every((word) => text.includes(word)))
@@ -57,7 +57,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> => typeof va
 
 interface Registration {
   socket: WebSocket
-  /** Its program is no longer the one that the page means by this id: nothing that it does counts any more. */
+  /** A newer program has taken over this id, so this connection's frames are ignored. */
   isReplaced: boolean
 }
 
@@ -94,7 +94,7 @@ export class ApplicationMananger {
     on(ConnectionMainEvent.APP_PROCESS_COMMUNICATION, (_sender, packet) => this.onIpcMessage(packet))
   }
 
-  /** The page of the main window, each time it is mounted. Loaded anew, it learns who is connected. */
+  /** Called each time the main window's page is mounted. A reloaded page is told which helpers are connected. */
   setWebContent(page: PageHandle) {
     this.page = page
     for (const appHashId of this.wsList.keys()) this.ipcSendHandle({ appHashId, type: APPIPCMsgType.OPEN })
@@ -144,7 +144,7 @@ export class ApplicationMananger {
     }
   }
 
-  /** Ends the helper programs; every kill is on its way before this returns. */
+  /** Kills the helper programs. Every kill has been sent by the time this returns. */
   async killProcess(): Promise<void> {
     log('killProcess')
     this.isQuitting = true
@@ -156,7 +156,7 @@ export class ApplicationMananger {
     )
   }
 
-  /** A new program is meant by the id from now on: what earlier connections still do is not heard. */
+  /** A new program takes over the id, and earlier connections under it are ignored from now on. */
   private forgetEarlier(appHashId: string) {
     for (const earlier of [this.wsList.get(appHashId), this.closing.get(appHashId)]) {
       if (earlier) earlier.isReplaced = true
@@ -191,7 +191,7 @@ export class ApplicationMananger {
     else log(`onCloseMsgHandle Bad data: ${text}`)
   }
 
-  /** Routes a frame to other helpers. False when it can't be read: then it goes to the page as any other. */
+  /** Routes a frame to other helpers. False when it can't be parsed; it then goes to the page like any other frame. */
   private onForwardMsgHandle(text: string): boolean {
     let to: unknown
     try {
@@ -253,7 +253,7 @@ export class ApplicationMananger {
 
   private async openHandle(appName: AppProcessName, appHashId: string, params: LaunchParams) {
     log(`(appName = ${appName} appHashId=${appHashId}) openHandle`)
-    // Nobody would end it any more.
+    // A program started now would never be killed.
     if (this.isQuitting) return
     try {
       const launcher = this.launchers.get(appName)
@@ -306,7 +306,7 @@ export class ApplicationMananger {
     )
   }
 
-  /** Tells every helper who is there: at once, and then at most once in every interval. */
+  /** Sends every helper the list of connected helpers: at once, and then at most once per interval. */
   private pushModuleList() {
     this.isListStale = true
     if (this.listPush) return

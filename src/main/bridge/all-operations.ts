@@ -1,4 +1,4 @@
-/** Everything that pages may call over the bridge, but for what features and services add themselves. */
+/** The bridge methods of the program itself. Features and services add their own. */
 import { runCommonDataBaseMethod } from '@/data/main/common-database-operations'
 import { pictureOperations } from '../exports/compress-pictures'
 import { exportOperations } from '../exports/export-file'

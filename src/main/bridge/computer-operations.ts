@@ -24,7 +24,7 @@ export const computerOperations: BridgeHandlers<'common'> = {
     })
   },
 
-  /** The first page that asks is told, for the rest of the run. */
+  /** Only the first page that asks is notified, for the rest of the run. */
   systemTimeChange(_nothing, reply) {
     if (isClockWatched) return
     isClockWatched = true

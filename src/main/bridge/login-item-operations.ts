@@ -19,7 +19,7 @@ async function getLoginItemSettings(): Promise<{ openAtLogin: boolean }> {
   return { openAtLogin: await isLoginItem(OWN_NAME) }
 }
 
-/** The other program can also be told at once what will hold at the next login. */
+/** With `isSyncSwitch` the other program is also started or ended now. */
 async function setLoginOtherSettings({ openAtLogin, name, path, isSyncSwitch }: LoginItemRequest) {
   const program = join(appPaths.exeDir, path)
   if (isSyncSwitch) {
@@ -31,7 +31,7 @@ async function setLoginOtherSettings({ openAtLogin, name, path, isSyncSwitch }: 
   await setLoginItem({ name, program, args: ['start'] }, openAtLogin)
 }
 
-/** What the caller shows afterwards it asks for anew. */
+/** Replies also after a failure: the caller reads the setting again before showing it. */
 async function attempt(change: Promise<void>, reply: () => void) {
   await change.catch((error) => __log.error('[程序自启动] error:', error))
   reply()

@@ -33,7 +33,7 @@ export const notificationOperations: BridgeHandlers<'notification'> = {
     reply({ isExist: existsSync(originPath) })
   },
 
-  /** Moves a received file into a folder of the user's choice. Without a choice it is given up. */
+  /** Moves a received file into a folder that the user picks. If the user cancels, the file is discarded. */
   async saveFile({ fileName, originPath }, reply) {
     try {
       const [folder] =

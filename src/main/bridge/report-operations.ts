@@ -1,4 +1,4 @@
-/** Bridge methods for the queue of analytics events. What fails there is told to the main window, and not to the caller. */
+/** Bridge methods for the analytics queue. Failures are reported to the main window, not to the caller. */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { BuriedPointDao } from '@/analytics/main/report-queue'
 import { sendMsgToRender } from '../windows/send-to-main-page'

@@ -43,7 +43,7 @@ export const smallestSize = () => ({
   height: Math.min(MIN_SIZE.HEIGHT, displays.primary.workArea.height),
 })
 
-/** Shrinks the main window to its left bar. Gives the bar's width. */
+/** Shrinks the main window to its left bar, and returns the bar's width. */
 export function collapseToBar(window: AppWindow, { isExpand, isCollapse }: CollapsedBar): number {
   const width = isExpand ? MAX_LIFTBAR_WIDTH : MIN_LIFTBAR_WIDTH
   if (!isCollapse) storeBounds(window)
@@ -161,7 +161,7 @@ export const windowOperations: BridgeHandlers<'common'> = {
   },
 }
 
-/** The new state; nothing when there is no such window. */
+/** Returns the new state; undefined when there is no such window. */
 export function toggleMaximized(
   { moduleName }: NamedWindow,
   prepare: (window: AppWindow) => unknown,

@@ -1,4 +1,4 @@
-/** Answers to everything that pages send or ask over named channels, but for what features and services answer themselves. */
+/** The program's own channel handlers. Features and services add theirs. */
 import { shareSwitchHost } from '@/data/main/api-config'
 import { answerLogRequests } from '../logs/log-channels'
 import { answerNotificationRequests } from '../notifications/notifications'

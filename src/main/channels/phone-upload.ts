@@ -8,7 +8,7 @@ import { on, type PageHandle } from '@/platform/main/channels'
 const TIMEOUT_MS = 3_600_000
 const APK = 'application/vnd.android.package-archive'
 
-/** Of the latest upload: only that one can be called off. */
+/** Aborts the latest upload. Earlier ones can't be cancelled. */
 let latest: AbortController | undefined
 
 export function answerForUploads() {
@@ -26,7 +26,7 @@ async function uploadFile(sender: PageHandle, url: string, file: string) {
       timeout: TIMEOUT_MS,
       signal: upload.signal,
       maxBodyLength: Infinity,
-      // Otherwise the whole file would be kept, to be sent once more.
+      // To be able to follow a redirect, the client would keep the whole file in memory.
       maxRedirects: 0,
       validateStatus: () => true,
     })

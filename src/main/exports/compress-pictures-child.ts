@@ -16,15 +16,15 @@ export interface CompressRequest {
 
 export type CompressMessage = { type: 'info'; value: string } | { type: 'result'; value: string[] }
 
-/** How this program ends when it has done its work. */
+/** The exit code for success. */
 const DONE = 2
 
 const WIDTH = 1080
 const JPEG_QUALITY = 60
-/** The last message must have left by then. */
+/** Time for the last message to be sent. */
 const END_AFTER_MS = 500
 
-/** The kinds of picture whose files have other endings than their names. */
+/** File extensions that differ from the name of their format. */
 const KINDS: Record<string, string> = { jpg: 'jpeg', jpe: 'jpeg', jfif: 'jpeg', tif: 'tiff' }
 const KNOWN = ['jpeg', 'png', 'webp', 'gif', 'tiff', 'avif', 'bmp', 'heic', 'heif', 'svg']
 
@@ -63,7 +63,7 @@ process.on('uncaughtException', ({ message }) => {
   endSoon()
 })
 
-// Nobody waits for the pictures any more.
+// The parent has gone, so nobody needs the pictures.
 process.on('disconnect', () => process.exit())
 
 process.on('message', async (request: CompressRequest) => {

@@ -9,7 +9,7 @@ import { temporaryPath } from '@/platform/main/temporary-paths'
 import type { BridgeHandlers } from '@/base/main/bridge'
 import type { CompressMessage, CompressRequest } from './compress-pictures-child'
 
-/** The child's code when it has done its work. */
+/** The child's exit code for success. */
 const DONE = 2
 
 const tempFolder = (tempId: string) => join(appPaths.userData, 'temp', tempId)

@@ -32,9 +32,9 @@ export interface Paragraph {
   heading?: number
   align: string
   isRightToLeft: boolean
-  /** How many lists stand around it. */
+  /** The nesting depth of the lists around the paragraph. */
   depth: number
-  /** It begins an item of the list with this number. */
+  /** Set when the paragraph begins an item of the list with this id. */
   list?: { id: number; isOrdered: boolean }
   isRule?: boolean
   content: Inline[]
@@ -49,7 +49,7 @@ export interface Cell {
 
 export type Block = Paragraph | { rows: Cell[][] }
 
-// What of the page's own names is used here: this folder belongs to the main process and doesn't know them.
+// The few DOM members used here. This folder belongs to the main process, which has no DOM types.
 interface PageNode {
   nodeName: string
   textContent: string
@@ -69,7 +69,7 @@ interface PageElement extends PageNode {
 declare const document: { body: PageElement }
 declare const getComputedStyle: (element: PageElement) => Record<string, string>
 
-/** Runs in the document, where it comes as text: it may use nothing from outside itself. */
+/** Sent to the document as source code, so it can't use anything outside itself. */
 export function readContent(): Block[] {
   let lists = 0
 
@@ -87,7 +87,7 @@ export function readContent(): Block[] {
     return {
       isBold: Number(fontWeight) >= 600,
       isItalic: fontStyle !== 'normal',
-      // A line under a text goes on under the elements in it, whose own style doesn't say so.
+      // An underline continues under child elements, although their own style doesn't show it.
       isUnderlined: line.includes('underline') || outer?.isUnderlined === true,
       isStruck: line.includes('line-through') || outer?.isStruck === true,
       color: hexColor(color) ?? '000000',

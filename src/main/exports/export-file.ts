@@ -61,10 +61,10 @@ function picturesIn(blocks: Block[]): Picture[] {
   )
 }
 
-/** How the files begin that Word can show. */
+/** The first bytes of the picture formats that Word can show. */
 const KINDS = { png: '89504e47', jpeg: 'ffd8ff', gif: '47494638', bmp: '424d' }
 
-/** The picture's own file, or for a kind that Word doesn't know a PNG of what it looks like. */
+/** The picture's own file, or a PNG rendering when Word doesn't know its format. */
 async function pictureFile(document: OffscreenDocument, picture: Picture) {
   const bytes = await document.resource(picture.address).catch(() => undefined)
   const start = bytes?.subarray(0, 4).toString('hex') ?? ''

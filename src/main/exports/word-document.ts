@@ -2,7 +2,7 @@
 import { strToU8, zipSync, type Zippable } from 'fflate'
 import type { Block, Cell, Inline, Paragraph, Picture, TextFormat } from './document-content'
 
-/** The pictures' bytes, by their addresses' records. */
+/** The bytes of each picture. */
 export type PictureBytes = Map<Picture, { bytes: Uint8Array; kind: string }>
 
 // Word measures a page in twentieths of a point, pictures in English Metric Units, fonts in half points.
@@ -73,7 +73,7 @@ export function writeWordDocument(blocks: Block[], pictures: PictureBytes): Uint
     if (!file) return ''
     const number = Object.keys(files).length + 1
     const name = `media/picture${number}.${file.kind}`
-    // Pictures are packed already.
+    // Pictures are already compressed.
     files[`word/${name}`] = [file.bytes, { level: 0 }]
     const scale = Math.min(1, width / TWIPS_PER_PIXEL / shown.width)
     const [cx, cy] = [shown.width, shown.height].map((side) => Math.round(side * scale * EMU_PER_PIXEL))
@@ -178,7 +178,7 @@ function numbering(lists: Map<number, boolean>): string {
       const indent = `<w:ind w:left="${(level + 1) * INDENT}" w:hanging="${INDENT}"/>`
       return `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:lvlJc w:val="left"/><w:pPr>${indent}</w:pPr></w:lvl>`
     }).join('')
-  // Each list counts for itself.
+  // Each list is numbered separately.
   const kinds = [...lists].map(
     ([id, isOrdered]) => `<w:abstractNum w:abstractNumId="${id}">${levels(isOrdered)}</w:abstractNum>`,
   )
@@ -192,7 +192,7 @@ const relationships = (all: string) =>
 const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
 const CONTENT_TYPES = `${HEAD}<Types xmlns="${OFFICE}/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${['png', 'jpeg', 'gif', 'bmp'].map((kind) => `<Default Extension="${kind}" ContentType="image/${kind}"/>`).join('')}<Override PartName="/word/document.xml" ContentType="${WORD}.document.main+xml"/><Override PartName="/word/styles.xml" ContentType="${WORD}.styles+xml"/><Override PartName="/word/numbering.xml" ContentType="${WORD}.numbering+xml"/></Types>`
 
-/** Headings look as the text in them says; their styles are there for outline and navigation. */
+/** Headings get their look from their text. Their styles serve only the outline and navigation. */
 const STYLES = `${HEAD}<w:styles ${NAMESPACES}>${[1, 2, 3, 4, 5, 6]
   .map(
     (level) =>

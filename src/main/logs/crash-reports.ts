@@ -14,7 +14,7 @@ import { windowsOpened } from '@/platform/main/windows'
 
 const NO_ACCOUNT = 'vistor'
 
-/** Called once, at the start. Who uses the program is what it is then. */
+/** Called once at the start. Reports name the account that was logged in then. */
 export function registerCrashReporter() {
   const fields = {
     productName: 'quor-collection-app',

@@ -1,4 +1,4 @@
-/** Packs the program's logs into an archive for the feedback service, and removes what that has made once it is sent. */
+/** Packs the program's logs into an archive for the feedback service, and removes the archive once it is sent. */
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import { completeFile } from '@/base/main/complete-file'
@@ -20,7 +20,7 @@ const reportEntry = (timeStamp: string): ZipEntry => ({ name: 'overSizeLogInfo.t
 const fullArchive = (timeStamp: string) => join(appPaths.userData, `log-${timeStamp}.zip`)
 const reportArchive = (timeStamp: string) => join(appPaths.userData, `err-log-${timeStamp}.zip`)
 
-/** Gives the archive's path. The time stamp names everything that the packing makes, so it may be nothing but digits. */
+/** Returns the archive's path. The time stamp goes into file names, so it may hold only digits. */
 export async function getLogZip(timeStamp: string, maxFolderBytes?: number): Promise<string> {
   __log.info('enter getLogZip')
   checkTimeStamp(timeStamp)
@@ -69,10 +69,10 @@ export async function removeLogZip(timeStamp: string, errCode: number) {
   }
 }
 
-/** In the names of all that a packing makes. */
+/** Matches the time stamp in the name of every file that a packing creates. */
 const TIME_STAMP = /(?<=log-|Info-)\d+(?=\.(zip|txt)$)|(?<=_)\d+(?=_cut$)/
 
-/** Removes what all packings have made, except for the one that is still wanted. */
+/** Removes the files of all packings except the wanted one. */
 export async function removeLogsBut(wanted: string | undefined) {
   const names = [...(await readdir(appPaths.userData)), ...(await readdir(logRoot()))]
   const timeStamps = new Set(names.flatMap((name) => TIME_STAMP.exec(name)?.[0] ?? []))

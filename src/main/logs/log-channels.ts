@@ -21,7 +21,7 @@ export function answerLogRequests() {
   })
 }
 
-/** Of the uploads that have not succeeded only the latest is tried again: what others have packed is of no more use. */
+/** Only the latest failed upload is retried, so the archives of earlier ones are removed. */
 export async function removeForgottenLogs() {
   const isOwed = Storage.getItem('isReUploadLog') === true
   const { removeLogsBut } = await loadArchive()
@@ -39,7 +39,7 @@ async function packLogs(timeStamp: string): Promise<{ errCode: PackedLogs['errCo
     return { errCode: 1, archive: await getTxtFileZip(timeStamp) }
   } catch (error) {
     __log.error('getTxtFileZip打包txt文件失败:', error)
-    // On a full disk, what there is of them would only be in the way.
+    // Remove the partial files, which would only take up a full disk.
     await removeLogZip(timeStamp, 0).catch((failure) => __log.error('removeLogZip:', failure))
     return { errCode: 2 }
   }

@@ -9,7 +9,7 @@ import { localDay } from '@/base/main/rotating-file'
 export const MAX_FOLDER_BYTES = 300 * 1024 * 1024
 const RECENT_MS = 48 * 60 * 60 * 1000
 const MIB = 1024 * 1024
-/** Marks the folders that stand for one that is too large. They are no modules themselves. */
+/** Marks a folder that holds the trimmed logs of a module that is too large. */
 const CUT = 'cut'
 
 interface LogFile {
@@ -29,7 +29,7 @@ export interface SortedLogs {
 const sizeOf = (files: LogFile[]) => files.reduce((sum, { size }) => sum + size, 0)
 const inMib = (bytes: number) => Math.ceil((bytes / MIB) * 10) / 10
 
-/** All files below a folder, depth first. One that goes meanwhile is left out: logs are replaced all the time. */
+/** All files below a folder, depth first. Files that vanish meanwhile are skipped: logs rotate all the time. */
 export async function filesBelow(folder: string): Promise<LogFile[]> {
   const files: LogFile[] = []
   for (const entry of await readdir(folder, { withFileTypes: true })) {
@@ -84,7 +84,7 @@ async function takeRecent(module: string, files: LogFile[], cutFolder: string, l
   const size = `${module}模块最近2天的日志大小为${inMib(sizeOf(recent))}M，`
   if (sizeOf(recent) <= limit) {
     __log.info(`${size}打包该模块日志`)
-    // Of files with one name in different folders the last stays.
+    // When files in different folders have the same name, the last one wins.
     for (const { path, name } of recent) await copyFile(path, join(cutFolder, name))
   } else {
     __log.info(`${size}超过100M，不打包该模块日志`)

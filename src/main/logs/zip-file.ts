@@ -55,7 +55,7 @@ export async function writeZip(target: string, entries: Iterable<ZipEntry>) {
   }
 }
 
-/** Gives the file's checksum, packed size and size, as the archive holds them. */
+/** Returns the file's checksum, compressed size and size, as the archive stores them. */
 async function pack(source: FileHandle, write: (bytes: Uint8Array) => Promise<void>): Promise<Buffer> {
   let checksum = 0
   let size = 0
@@ -98,7 +98,7 @@ function dosTime(time: Date): [bytes: number, value: number][] {
   ]
 }
 
-/** Numbers of 2 or 4 bytes, the lowest byte first. One that is too large for its place throws. */
+/** Writes little-endian numbers of 2 or 4 bytes. Throws when one doesn't fit. */
 function fields(...values: [bytes: number, value: number][]): Buffer {
   const all = Buffer.alloc(values.reduce((sum, [bytes]) => sum + bytes, 0))
   let at = 0

@@ -15,7 +15,7 @@ import { openMainWindow } from '../globals'
 import { CommonToastManager } from './toast-programs'
 
 declare global {
-  /** macOS: what is shown now, by the time at which it was made. */
+  /** macOS: the notifications on screen, by creation time. */
   var __notifications: Map<number, Notification>
 }
 

@@ -59,7 +59,7 @@ export class RelationServiceManager {
   resetRestartNowflags = () => Storage.setItem(RESTART_NOW, UPDATE_RESTRAT_NOW_FLAGS.DEFAULT)
   isRestartNowflags = () => Storage.getItem(RESTART_NOW) === UPDATE_RESTRAT_NOW_FLAGS.RELUNCH
 
-  /** Gives 0 once the services run, and -1 when no start was asked for. Rejects with the script's failure. */
+  /** Returns 0 once the services run, or -1 when no start was requested. Rejects with the script's error. */
   async startRelationService(mode: 'repair' | 'upgrade' = 'repair'): Promise<0 | -1> {
     const isWanted = this.isRelaunchflags()
     commonLog(`[updateRelaunchflags]:${isWanted}`)
@@ -79,7 +79,7 @@ export class RelationServiceManager {
     return succeeded(runScript('preinstall.sh'), { failure: 'kill service-----', done: 'service kill' })
   }
 
-  /** Asks the main window to have the services repaired; once in a run, whether or not there is a window to hear it. */
+  /** Asks the main window to offer a repair of the services. At most once per run, even if no window is there. */
   openMacAllServiceDialog() {
     const page = mainPage()
     if (!this.isRepairRequested && page) {
@@ -97,7 +97,7 @@ export class RelationServiceManager {
 
 const scriptFolder = () => join(appPaths.resources, 'uninstall')
 
-/** Gives the exit code. The services that the script starts live on. */
+/** Returns the exit code. The services that the script starts keep running. */
 function runScript(name: string, args: string[] = []): Promise<number | null> {
   const script = startProgram(join(scriptFolder(), name), args, { stdio: 'ignore', detached: true })
   return new Promise((resolve, reject) => script.once('error', reject).once('close', resolve))

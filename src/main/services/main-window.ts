@@ -1,4 +1,4 @@
-/** The main window as the services use it. The core hands it in each time its page is mounted. */
+/** The main window as the services use it. It is set each time its page is mounted. */
 import type { PageHandle } from '@/platform/main/channels'
 import type { AppWindow } from '@/platform/main/windows'
 import { relayWindowEvents } from './window-events'
@@ -21,12 +21,12 @@ export function setMainWindow(window: ServedWindow | undefined) {
   mounted = window
 }
 
-/** The main window's page, when there is one that can hear. */
+/** The main window's page, unless it is destroyed. */
 export function mainPage(): PageHandle | undefined {
   return !mounted || mounted.isDestroyed() || mounted.page.isDestroyed() ? undefined : mounted.page
 }
 
-/** Brings the main window before the user's eyes, from wherever it is. */
+/** Restores, shows and focuses the main window. */
 export function raiseMainWindow() {
   const window = mounted
   if (!window || window.isDestroyed()) return
@@ -40,7 +40,7 @@ export function raiseMainWindow() {
   }, ON_TOP_MS)
 }
 
-/** There was a main window, and it is no more. */
+/** Whether the main window existed and has been closed. */
 export function isMainWindowGone(): boolean {
   return mounted !== undefined && !mainPage()
 }

@@ -22,7 +22,7 @@ export interface ServiceOptions {
   script: string
 }
 
-/** A service as it is being brought up; its events tell how that goes. */
+/** A service that is being installed or started. Its events report the progress. */
 class WindowsService extends EventEmitter<{ install: []; start: []; error: [error: CommandError] }> {
   constructor(readonly options: ServiceOptions) {
     super()
@@ -31,7 +31,7 @@ class WindowsService extends EventEmitter<{ install: []; start: []; error: [erro
 
 type CommandError = Error & { code?: unknown }
 
-/** One running program; further columns stand under their header's text without blanks. */
+/** One running program. Further columns are keyed by their header, without spaces. */
 export type ProcessRecord = Record<string, string> & {
   serviceName: string
   sessionName: string
@@ -52,7 +52,7 @@ export class WinServicesManager {
   static async execute(command: string[]): Promise<void> {
     const elevate = PathUtil.getElevatePath()
     log(` cmd: "${elevate}" ${command.join(' ')}`)
-    // Beginning with "call", the line keeps its quotes: a first quote would cost it its first and last one.
+    // cmd strips the outer quotes from a line that begins with a quote; "call" in front prevents that.
     await runCommand('cmd', ['/c', 'call', elevate, ...command])
   }
 
@@ -99,7 +99,7 @@ export class WinServicesManager {
     }
   }
 
-  /** Sees to it that the service is installed and runs. Returns before that is so; false when it can't be done. */
+  /** Has the service installed and started, without waiting for that. False when it can't be done. */
   openService(options: ServiceOptions): WindowsService | false {
     log(` startService options: ${JSON.stringify(options)}`)
     if (!this.isSupport || !options.name || !options.script) return false
@@ -140,7 +140,7 @@ export class WinServicesManager {
     }
   }
 
-  /** Has Windows start the service again when it fails. Gives the error instead of rejecting. */
+  /** Tells Windows to restart the service when it fails. Returns the error instead of rejecting. */
   async failureService({ options }: WindowsService): Promise<unknown> {
     const restarts = 'actions=restart/1000/restart/1000/restart/1000'
     try {

@@ -1,6 +1,6 @@
 /** The switches with which the phone service, a notification's click or the remote-control program start this program. */
 
-/** Everything that a start may say. */
+/** All command-line switches. */
 export interface StartSwitches {
   /** The phone's address. */
   h: string
@@ -46,7 +46,7 @@ export function readSwitches(args: string[]): StartSwitches {
   }
 }
 
-/** What a second start may change; the rest stays as the first start gave it. */
+/** Reads the switches that a second start may change. The others keep the first start's values. */
 export function readSecondStart(
   args: string[],
 ): Pick<StartSwitches, 'h' | 'n' | 'usb' | 'seq' | 'pendingintentid' | 'questnotifyurl'> {

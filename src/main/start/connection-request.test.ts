@@ -31,7 +31,7 @@ test('each start has its phone connected once, as soon as there is a page that c
   expect(told()).toEqual([])
   doConnectionRequest(true)
   const phone = { hostnameFromService: '192.168.1.8', nameFromService: 'T1', connSeq: 4 }
-  // What only a first start says stays.
+  // Values that only the first start can set are kept.
   const kept = { connectFlag: 'BLE', isAutoConnect: true }
   expect(told()).toEqual([['ON_CONNECT_REQEUST', expect.objectContaining({ ...phone, ...kept })]])
 

@@ -1,4 +1,4 @@
-/** The phone that a start of the program named: it is handed to the main window's page, which connects to it. */
+/** Passes the phone named on the command line to the main window's page, which connects to it. */
 import { commonLog } from '@/base/common/log'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
@@ -11,15 +11,15 @@ type Request = Pick<StartSwitches, 'h' | 'n' | 'usb' | 'seq' | 'm' | 'i' | 'a' |
 
 let request: Request | undefined
 
-/** Keeps what a start said; a second start changes only what it brings. */
+/** Stores a start's switches. A second start changes only those that it gives. */
 export function noteConnectionRequest(given: Partial<Request>) {
   request = { ...request!, ...given }
 }
 
-/** The document that last said that it is mounted. A page that has been loaded anew since then is another one. */
+/** The id of the document that last reported being mounted. A reload changes the id. */
 let mountedDocument: number | undefined
 
-/** Hands the request over, once. `isMounted` is false after a second start. */
+/** Sends the request to the page, once. `isMounted` is false after a second start. */
 export function doConnectionRequest(isMounted: boolean) {
   const window = openMainWindow()
   if (isMounted) mountedDocument = window?.page.documentId

@@ -108,7 +108,7 @@ function logSystemInfo() {
   for (const line of [frame, ...lines, frame]) __log.info(line)
 }
 
-/** The browser is there. */
+/** The second half of the start, once the browser is running. */
 export async function onReady() {
   __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
   noteUsableHeight()
@@ -141,7 +141,7 @@ function startLaterWork() {
   void storeHardwareInfo()
 }
 
-/** What a killed run has left. No program is started before that is gone. */
+/** Removes the programs and files that a killed run has left. Helper programs start only after this. */
 async function removeLeftovers() {
   try {
     await endLeftPrograms()

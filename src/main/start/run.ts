@@ -32,7 +32,7 @@ export async function run(browser: Browser, switches: StartSwitches) {
     lastDisplay: Storage.getItem('lastDisplay'),
     onEnd: endWithBrowser,
   }).catch((error) => {
-    // Who ends the program while it starts ends its browser, too.
+    // Quitting during the start also ends the browser, which is no error.
     if (!app.isEnding) throw error
   })
   answerTests()
@@ -46,7 +46,7 @@ export async function run(browser: Browser, switches: StartSwitches) {
     void onReady()
   }
   return {
-    /** False when the program ends: the later start has to take its place. */
+    /** False when this instance is ending, so that the second start takes over. */
     onSecondStart(given: string[]): boolean {
       if (!app.isEnding) onSecondStart(given)
       return !app.isEnding
@@ -75,7 +75,7 @@ function openStore() {
   process.on('exit', () => store.flushSync())
 }
 
-/** Screens seldom change between two runs, and a start that knows its screen is quicker. */
+/** Stores the display for the next start, which then needn't wait to measure it. */
 function rememberDisplay() {
   const remember = () => Storage.setItem('lastDisplay', displays.primary)
   remember()

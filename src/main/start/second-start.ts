@@ -32,7 +32,7 @@ export function onSecondStart(args: string[]) {
   if (window.isMinimized()) window.restore()
   if (!window.isVisible()) window.show()
   window.focus()
-  // There, opening a program that runs means the same as clicking it in the Dock.
+  // On macOS, opening a running program is the same as clicking it in the Dock.
   if (isMac()) app.emit('activate')
   doConnectionRequest(false)
 }

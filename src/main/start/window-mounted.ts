@@ -1,4 +1,4 @@
-/** The main window's page is up: whatever talks to it is given its page. Happens again each time the page is loaded. */
+/** Gives the main window's page to everything that talks to it, each time the page is mounted. */
 import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { ConnectionManager } from '@/connection/main/connection-manager'
 import { DeviceManager } from '@/connection/main/device-manager'

@@ -106,7 +106,7 @@ async function stopServices(services: RelationServiceManager, window: AppWindow)
   await services.killRelationService().catch((error) => __log.error(`kill service error:${error}`))
   sendMsgToRender(APP_MESSAGE_ENUM.SERVICE_STOP_COMPLETE_MESSAGE)
   __log.info('app quit and update sucess2')
-  // The close was held back for this alone; now it means what it always does.
+  // The close was only delayed to stop the services, so go on with it now.
   if (!services.isRestartNowflags()) return window.close()
   __log.info('app quit by quitAndInstall')
   closeNotificationWindows()

@@ -5,7 +5,7 @@ import { openMainWindow } from '../globals'
 import { MIN_SIZE } from './sizes'
 
 const ZOOM_STEPS = [1, 0.9, 0.8, 0.75, 0.67, 0.5, 0.33, 0.25]
-/** What macOS takes of a full-screen window. */
+/** The height that macOS takes from a full-screen window. */
 const FULL_SCREEN_BAR = 80
 /** Smaller changes, such as a taskbar that hides, leave the window alone. */
 const NOTABLE_CHANGE = 100

@@ -32,7 +32,7 @@ interface NotificationWindowFacts {
   bottom: number
   show: keyof ToMain
   hide: keyof ToMain
-  /** Tells the page that it is no longer shown. */
+  /** The channel that tells the page that its window is hidden. */
   hidden?: HiddenChannel
   metaData?: Record<string, unknown>
 }
@@ -194,7 +194,7 @@ async function hideMainWindowIfUnseen() {
   if (visibleState === 'hidden' && !mainWindow.isFullScreen()) mainWindow.hide()
 }
 
-/** What the main window's page sends to which window, by the name that it gives. */
+/** Which window each name in the main page's messages goes to. */
 const RELAYS = {
   phonesync: [NotificationWindow.PHONE_SYNC, N.NOTIFICATION_BROADCAST_MESSAGE],
   phonelink: [NotificationWindow.PHONE_LINK, N.NOTIFICATION_BROADCAST_MESSAGE],

@@ -37,7 +37,7 @@ export function addRenderProcessCrashed(window: AppWindow) {
   window.page.on('gone', async (reason) => {
     __log.info('[addRenderProcessCrashed] -crashed')
     __log.info(`[addRenderProcessCrashed] - render-process-gone:${JSON.stringify({ reason })}`)
-    // The page can't be asked any more whether the program may quit.
+    // The dead page can't be asked whether the program may quit.
     globalThis.__quitFlag = true
     const button = await askAfterCrash('抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用.')
     answerCrash(button, '[addRenderProcessCrashed]')

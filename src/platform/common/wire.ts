@@ -13,7 +13,7 @@ export function decode(text: string): unknown {
   return unmark(JSON.parse(text))
 }
 
-// `this[key]` is the value before its own toJSON: a Buffer would arrive here already taken apart.
+// `this[key]` is the value before its `toJSON`, which would already have turned a Buffer into an object.
 function mark(this: unknown, key: string, value: unknown): unknown {
   const raw = key === '' ? value : (this as Record<string, unknown>)[key]
   if (raw instanceof Uint8Array) return { $bytes: toBase64(raw) } satisfies Marked
@@ -27,7 +27,7 @@ function mark(this: unknown, key: string, value: unknown): unknown {
   return renameKeys(value as Record<string, unknown>, '$', (name) => `$${name}`)
 }
 
-/** The record itself when no key begins so. */
+/** Returns the same object when no key has the prefix. */
 function renameKeys(record: Record<string, unknown>, start: string, rename: (key: string) => string) {
   if (!Object.keys(record).some((key) => key.startsWith(start))) return record
   return Object.fromEntries(
@@ -49,7 +49,7 @@ function unmark(value: unknown): unknown {
   return renameKeys(record, '$$', (name) => name.slice(1))
 }
 
-// The one of Node and the one of the browser; in plain script it would hold a process up for seconds.
+// Node and the browser each have a native Base64 codec. Plain script would block for seconds.
 interface NodeBuffer {
   from(bytes: ArrayBufferLike, start: number, length: number): { toString(encoding: 'base64'): string }
   from(text: string, encoding: 'base64'): Uint8Array

@@ -8,7 +8,7 @@ export const APP_NAME = 'halvorn'
 
 let executableFolder = resolve('dist')
 
-/** Says where the program is installed; the entry of the main process knows. */
+/** Sets the folder in which the program is installed. Called by the main process's entry. */
 export function installedIn(folder: string) {
   executableFolder = folder
 }

@@ -5,11 +5,11 @@ import { endStartedPrograms } from './commands'
 import { allWindows, type CloseRequest } from './windows'
 
 interface AppEvents {
-  /** The user has called for the program while it runs. */
+  /** The user has opened the program while it is already running. */
   activate: []
   /** The program is asked to quit; a listener may hold that back. */
   'before-quit': [request: CloseRequest]
-  /** The program ends. What must end with it is told now; nobody waits for more. */
+  /** The program is ending. Listeners clean up synchronously; nothing they start is awaited. */
   'will-quit': []
   quit: []
 }
@@ -50,12 +50,12 @@ class App extends EventEmitter<AppEvents> {
     return request.isHeld
   }
 
-  /** The program has to end: nobody is asked, and everything is cleaned up. */
+  /** Ends the program with full clean-up, without asking listeners or windows. */
   stop(code = 0) {
     this.end(code)
   }
 
-  /** The last window has closed. While a quit goes through the windows, it sees to the end itself. */
+  /** Called when the last window has closed. A quit that is closing the windows ends the program itself. */
   windowsAllClosed() {
     if (!this.isQuitting) this.end()
   }

@@ -50,7 +50,7 @@ export function handle<C extends keyof ToMain>(channel: C, handler: Handler<C>) 
   handlers.set(channel, handler as AnyListener)
 }
 
-/** Answers a question that a page asks and waits for. The answer must be at hand: the page stands still meanwhile. */
+/** Answers a page's synchronous look-up. The page blocks meanwhile, so the answer must be ready. */
 export function answerLookup<Q extends keyof Lookups>(
   question: Q,
   answer: (sender: PageHandle, ...args: Args<Lookups[Q]>) => Answer<Lookups[Q]>,
@@ -60,7 +60,7 @@ export function answerLookup<Q extends keyof Lookups>(
 
 const atStart = new Set<keyof Lookups>()
 
-/** As `answerLookup`, for an answer that never changes as long as a page lives: the page has it from its start on. */
+/** Like `answerLookup`, for an answer that is constant while a page lives. It is sent with the page's start script. */
 export function answerAtStart<Q extends keyof Lookups>(
   question: Q,
   answer: (sender: PageHandle, ...args: Args<Lookups[Q]>) => Answer<Lookups[Q]>,

@@ -67,7 +67,7 @@ export class AdbClient {
       const output = await this.#run(serial, ['pm install -r', ...args.map(shellWord), target].join(' '))
       if (!/^Success/m.test(output)) throw new Error(output.trim() || 'The phone has not answered')
     } finally {
-      // A phone that has left can't remove it; that failure would hide the install's own.
+      // This fails when the phone has left, and must not hide the install's own error.
       await this.#run(serial, `rm -f ${target}`).catch(() => {})
     }
   }
@@ -89,13 +89,13 @@ export class AdbClient {
     checkStarted(await this.#run(serial, `am startservice ${intentArguments(intent)}`))
   }
 
-  /** Leads a local port to one of the device, both as "tcp:" and the number. */
+  /** Forwards a local port to one on the device. Both are written "tcp:" and the number. */
   async forward(serial: string, local: string, remote: string) {
     try {
       const socket = await this.#server.request(`host-serial:${serial}:forward:${local};${remote}`)
       await expectOkay(socket).finally(() => socket.destroy())
     } catch (error) {
-      // The server refuses a device that has left without a word here; asked for its state, it says so.
+      // The server gives no reason here when the device has left, but does when asked for the device's state.
       if (error instanceof FailError) await this.#server.text(`host-serial:${serial}:get-state`)
       throw error
     }
@@ -106,7 +106,7 @@ export class AdbClient {
     return lines.filter((line) => line.startsWith(`${serial} `))
   }
 
-  /** Leads a port of the device to a local one. */
+  /** Forwards a port on the device to a local one. */
   async reverse(serial: string, remote: string, local: string) {
     const socket = await this.#server.onDevice(serial, `reverse:forward:${remote};${local}`)
     await expectOkay(socket).finally(() => socket.destroy())

@@ -7,7 +7,7 @@ export class FailError extends Error {
   }
 }
 
-/** True when the device has left, or was never there. A step that marked the failure as its own keeps name and message. */
+/** Whether the device has left or was never there. Also recognises such errors after a bring-up step has wrapped them. */
 export function isDeviceNotFound(error: unknown): boolean {
   const { name, message } = error as Error
   return name === 'FailError' && message.startsWith('Failure:') && message.endsWith("not found'")

@@ -20,7 +20,7 @@ export function intentArguments({ action, component, flags, extras = {} }: Inten
   return words.join(' ')
 }
 
-/** Throws the command's own reason. It always announces what it starts; silence means that the phone has left. */
+/** Throws with the reason that `am` printed. It always prints something, so empty output means the phone has left. */
 export function checkStarted(output: string) {
   const reason = /^(?:Error: |(?=Exception occurred|java\.lang\.))(.*)$/m.exec(output)?.[1]
   if (reason !== undefined) throw new Error(reason.trim())

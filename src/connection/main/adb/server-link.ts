@@ -10,7 +10,7 @@ export interface AdbServerSettings {
   startServer(): Promise<unknown>
 }
 
-/** Somebody may be ending the server at the very moment of a request; the next server can answer it. */
+/** The server may be killed just as a request arrives; the retry reaches the next server. */
 const TRIES = 3
 const NOBODY_THERE = ['ECONNREFUSED', 'ECONNRESET']
 
@@ -29,7 +29,7 @@ export class AdbServerLink {
     this.#settings = settings
   }
 
-  /** A connection on which the server has agreed to the request. What the request gives can be read from it. */
+  /** Returns the socket once the server has accepted the request. The result can be read from it. */
   request(request: string): Promise<Socket> {
     return untilAnswered(async () => ask(await this.#connect(), request))
   }
@@ -44,7 +44,7 @@ export class AdbServerLink {
     return ask(await this.request(`host:transport:${serial}`), service)
   }
 
-  /** A connection to a server that is there; nothing where there is none. */
+  /** Connects without starting a server. Undefined when none is running. */
   connectIfRunning(): Promise<Socket | undefined> {
     const { host, port } = this.#settings
     return new Promise((resolve, reject) => {
@@ -52,7 +52,7 @@ export class AdbServerLink {
         NOBODY_THERE.includes(error.code ?? '') ? resolve(undefined) : reject(error)
       const socket = connect({ host, port }, () => {
         socket.off('error', failed)
-        // A connection that breaks later ends: whoever reads from it sees that.
+        // A later error closes the socket, which its reader notices.
         socket.on('error', () => {})
         resolve(socket)
       })
@@ -94,7 +94,7 @@ async function ask(socket: Socket, request: string): Promise<Socket> {
   return socket
 }
 
-/** Closes the connection when the answer is another. */
+/** Reads the server's OKAY. On any other answer it closes the socket and throws. */
 export async function expectOkay(socket: Socket) {
   const status = (await readBytes(socket, 4))?.toString()
   if (status === 'OKAY') return

@@ -11,7 +11,7 @@ import { isMac } from '@/platform/main/facts'
 
 export type LaunchParams = Record<string, unknown>
 
-/** A running program, or what stands for one that another program runs. */
+/** A running program, or a proxy for one that another program runs. */
 export interface HelperProcess {
   kill(): unknown
   on(event: 'error' | 'message', listener: (value: unknown) => void): unknown
@@ -22,7 +22,7 @@ export interface HelperProcess {
 type Launcher = new () => ApplicationProcess
 const instances = new Map<Launcher, ApplicationProcess>()
 
-/** Where a program lies: beside the executable on Windows, in the bundle's resources on macOS. Empty: it isn't made for this system. */
+/** A program's path: beside the executable on Windows, in the bundle on macOS. "" when it doesn't exist for this system. */
 export function programPath({ windows = '', mac = '' }): string {
   if (isMac()) return mac && join(appPaths.resources, mac)
   return windows && join(appPaths.exeDir, windows)
@@ -31,7 +31,7 @@ export function programPath({ windows = '', mac = '' }): string {
 export class ApplicationProcess {
   /** The program that was started last under each id. */
   readonly processInstanceMap = new Map<string, HelperProcess>()
-  /** All that run, also those that a later start under their id has replaced. */
+  /** All running programs, including those replaced by a later start under the same id. */
   private readonly running = new Map<HelperProcess, string>()
   private readonly starting = new Set<{ appHashId: string; isKilled: boolean }>()
 
@@ -45,7 +45,7 @@ export class ApplicationProcess {
     return programPath({ windows: 'example/win-ia32-unpacked/example.exe' })
   }
 
-  /** Starts the program and tracks it. `onAlive` hears true once it runs, and false when it ends or could not start. */
+  /** Starts and tracks the program. `onAlive` gets true once it runs, and false when it ends or fails to start. */
   async launchProcess(appHashId: string, params: LaunchParams, onAlive: (isAlive: boolean) => void): Promise<void> {
     commonLog(
       `[connectionModule][ApplicationProcess] launchProcess appHashId = ${appHashId} params: ${JSON.stringify(params)}`,
@@ -108,7 +108,7 @@ export class ApplicationProcess {
     const log = (text: string) => commonLog(`[ApplicationProcess] (appHashId=${appHashId}) ${text}`)
     let hasEnded = false
     const ended = () => {
-      // Told once: a second report could end the opening of the next program.
+      // Report only once: a second report could abort the opening of the next program.
       if (hasEnded) return
       hasEnded = true
       this.running.delete(helper)

@@ -13,7 +13,7 @@ import { registrationPath } from '../registration'
 import { ApplicationProcess, programPath, type HelperProcess } from './application-process'
 
 const SERVICE_TIMEOUT_MS = 10_000
-/** What the service needs to stop a relay. */
+/** How long the service needs to stop a relay. */
 const STOP_MS = 300
 
 const connectService = { url: ConnectionConstants.DUNMERE_SERVER_URL as string, timeout: SERVICE_TIMEOUT_MS }
@@ -36,7 +36,7 @@ export class RelayProcessManagerByConnectServer extends EventEmitter {
   async kill(): Promise<void> {
     const stopped = this.httpRequest('stopVuzuVedod', [this.hashId])
       .catch((error) => commonLog(`[RelayProcessManagerByConnectServer][kill] error: ${error}`))
-      // Whoever closes the relay waits to hear that it has ended; the service tells only of ends that it wasn't asked for.
+      // Emit the close ourselves: the service only reports ends that it wasn't asked for.
       .then(() => this.emit('close', 0, 0))
     await Promise.race([stopped, delay(STOP_MS, undefined, { ref: false })])
   }

@@ -12,14 +12,14 @@ import { OWN_ORIGIN } from '@/platform/main/windows'
 const OPEN_TO_NETWORK = new Set(['/notifyConnection', '/checkServerStatus'])
 
 export function isFromThisComputer({ socket }: IncomingMessage): boolean {
-  // Nothing is known of a caller that has already gone.
+  // The address is undefined when the caller has already disconnected.
   const peer = socket.remoteAddress
   if (!peer) return false
   // A program that calls this computer by its network address calls from that address too.
   return peer === '::1' || /^(::ffff:)?127\./.test(peer) || peer === socket.localAddress
 }
 
-/** For a websocket, `pathname` stays away: none is open to the network. */
+/** Websockets pass no `pathname`: none of them is open to the network. */
 export function isAllowed(request: IncomingMessage, pathname = ''): boolean {
   const { host, origin, 'sec-fetch-site': site } = request.headers
   if (!isLocalName(host)) return false

@@ -16,7 +16,7 @@ type ListChannel =
 
 const PAUSE_MS = 50
 
-/** Channels in their pause, with the list that came during it. */
+/** The channels that are being throttled, each with the latest list that arrived meanwhile. */
 const pausing = new Map<ListChannel, FoundDevice[] | undefined>()
 
 export function pushDevices(channel: ListChannel, body: string) {
@@ -37,7 +37,7 @@ function pause(channel: ListChannel) {
     try {
       mainPage()?.send(channel, { devices })
     } catch (error) {
-      // Its sender has long been answered. Some lists can be read, but are too deep to be written again.
+      // The sender has already been answered. A list that parsed may still be too deeply nested to serialise.
       commonLog(`[device-lists] ${channel} err: ${error}`)
     }
     pause(channel)

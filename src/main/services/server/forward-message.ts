@@ -1,4 +1,4 @@
-/** Hands on what programs post to "/forwardMessage". Features of the main process may listen here by event name. */
+/** Passes on what programs post to "/forwardMessage". Main-process features may listen here by event name. */
 type Listener = (...args: unknown[]) => void
 
 export class forwardMessage {

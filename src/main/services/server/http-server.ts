@@ -17,14 +17,14 @@ import { FREQUENT_PATHS, routeHttp, routeWebsocket } from './router'
 
 const PORT_RETRY_MS = 10_000
 const STOP_MS = 500
-/** Longer than any route takes: what a stopped server still has open then will never end by itself. */
+/** Longer than any route takes, so connections still open after this are closed by force. */
 const LAST_ANSWERS_MS = 40_000
 
-/** A request must have arrived whole within this time, its headers within the first part of it. */
+/** A request must have arrived whole within this time; its headers have a shorter limit. */
 const REQUEST_MS = 30_000
 const HEADERS_MS = 10_000
 const MAX_BODY_BYTES = 32 * 1024 * 1024
-/** What the network may ask for stands in the address. */
+/** The routes that are open to the network take their parameters in the query. */
 const MAX_NETWORK_BODY_BYTES = 64 * 1024
 const MAX_NETWORK_SOCKETS = 64
 const MAX_FRAME_BYTES = 64 * 1024 * 1024
@@ -91,7 +91,7 @@ function stopListening(server: Server) {
   setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS).unref()
 }
 
-/** Keeps the network from using up what this computer's own programs need. */
+/** Limits connections from the network, so that local programs can always connect. */
 function limitNetworkSockets() {
   let open = 0
   return (socket: Socket) => {

@@ -22,7 +22,7 @@ export function oldHandler(body: string): string {
   }
 }
 
-/** These services get the same answer with and without a window that hears them. */
+/** These services get the same answer whether or not a window is there to be told. */
 const tryToTell: typeof tellPage = (channel, ...args) => {
   try {
     tellPage(channel, ...args)

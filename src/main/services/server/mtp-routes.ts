@@ -9,7 +9,7 @@ import { tellPage } from './the-page'
 
 type Device = AdbDeviceEntry & { deviceModel?: string }
 
-/** The device stands as JSON text within the message. */
+/** The device is a JSON string inside the message. */
 function readMessage(route: string, body: string): { event: string; device: Device } {
   const { event, args } = parseFrame(body)
   const device = JSON.parse(args)

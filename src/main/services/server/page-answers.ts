@@ -10,7 +10,7 @@ const STATUS_MS = 5000
 
 type Answer<C extends keyof ToMain> = Args<ToMain[C]>[0]
 
-/** Asks, and gives the first answer on the channel that is meant. Rejects when none comes in time. */
+/** Asks the page, and returns the first matching answer on the channel. Rejects when none comes in time. */
 export function answerOn<C extends keyof ToMain>(
   channel: C,
   timeout: number,

@@ -18,7 +18,7 @@ import { PATHNAME_LIST } from './routes'
 const REQUESTS = Number(process.env.RANDOM_REQUESTS ?? 2000)
 const AT_ONCE = 50
 const SEED = Number(process.env.RANDOM_SEED ?? 1)
-/** The connections that were thrown away still stand in the system's queue before the last one. */
+/** Time for the server to get through the abandoned connections still in the system's accept queue. */
 const WELL_MS = 30_000
 
 const server = new HttpServer(0)
@@ -56,7 +56,7 @@ const random = randomNumbers(SEED)
 const pick = <T>(choices: readonly T[]): T => choices[random(choices.length)]!
 
 const odd = ['', '%', '%zz', '%00', '__proto__', 'constructor', '\u0000', '💥', '"', '\\', '#', '&&==', '../..', 'null', '-1', '1e999'] // prettier-ignore
-/** Can be read, but not be written again: there the stack ends. */
+/** Parses, but overflows the stack when it is serialised. */
 const DEEP = '['.repeat(20_000) + ']'.repeat(20_000)
 const json = ['{}', '[]', 'null', '0', '""', '{', '[[[[', '{"event":{}}', '{"eventId":1,"deviceId":[]}', '{"deviceType":{}}', '{"__proto__":{"x":1}}', '{"$bytes":5}', '{"lang":null}', '['.repeat(5000), DEEP] // prettier-ignore
 const bodies = [() => pick(json), () => `${pick(['', '5', '99999999999', '-3'])}#${pick(json)}`, () => pick(odd), () => randomBytes(random(300)).toString('latin1')] // prettier-ignore

@@ -1,4 +1,4 @@
-/** What the local server answers: a record of a code and its data, or in two old cases plain text. */
+/** The local server's answers: an object with code and data, or plain text for two old routes. */
 import type { IncomingMessage } from 'node:http'
 
 export enum RES_CODE {
@@ -34,7 +34,7 @@ export const done = (data: unknown = 'ok'): Reply => ({ code: RES_CODE.SUCCESS, 
 
 export const NOT_FOUND: Reply = { code: RES_CODE.NOT_FOUND, data: '404 Not Found' }
 
-/** Thrown by a route that can't do what it was asked: the answer to give instead. */
+/** Thrown by a route to send this answer in place of a success. */
 export class Refusal extends Error {
   constructor(
     readonly code: RES_CODE,

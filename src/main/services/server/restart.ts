@@ -1,4 +1,4 @@
-/** A phone that scans the QR code calls the local server: the code's page has it made anew when it doesn't answer. */
+/** Restarts the local server when the QR-code page finds that it doesn't answer. Scanning phones need it. */
 import '@/protocol/common/main-channels'
 import { handle } from '@/platform/main/channels'
 import { httpServer } from './http-server'

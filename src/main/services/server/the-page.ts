@@ -5,7 +5,7 @@ import { allowance } from '@/base/main/allowance'
 import { mainPage } from '../main-window'
 import { Refusal, RES_CODE } from './reply'
 
-/** Far more of one kind than any service or phone asks for. */
+/** The burst limit for one kind of message: far more than any service or phone sends. */
 const AT_ONCE = 20
 const PER_SECOND = 5
 

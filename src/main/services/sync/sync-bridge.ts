@@ -6,7 +6,7 @@ import type { BridgeHandlers } from '@/base/main/bridge'
 import { openMainWindow } from '../../globals'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 
-/** Commands for whose answer a page shows a tip: it must go when the service can't answer. */
+/** The page shows a tip while it waits for these commands, and must close it when the service is down. */
 const SHOWN_AS_TIPS = new Set<string>([
   CommonMsg.CHECK_LOCAL_DATA_COMMON,
   CommonMsg.IS_HAS_LOCAL_DIRTY_DATA_COMMON,

@@ -26,7 +26,7 @@ export enum SYNC_CONNECT_STATUS {
 declare global {
   /** The one sync client. */
   var __quorSyncManager: SyncServiceManager | undefined
-  /** Its state; unset until the first change. */
+  /** The client's connection state; undefined until its first change. */
   var connectStatus: SYNC_CONNECT_STATUS | undefined
 }
 
@@ -58,7 +58,7 @@ export class SyncServiceManager {
   private readonly waiting = new WaitingFrames()
   private readonly windowSyncInstanceMap = new Map<string, (message: SyncServiceMessage) => void>()
 
-  /** The first call connects; from then on every part of the main process finds the client under its global name too. */
+  /** The first call connects, and publishes the client as a global. */
   static getInstance(): SyncServiceManager {
     if (!this.instance) {
       commonLog('[new SyncServiceManager].......')
@@ -76,7 +76,7 @@ export class SyncServiceManager {
     void this.connectServer()
   }
 
-  /** True once the connection is open; nothing after its first failure. Never rejects. */
+  /** True once the connection is open, undefined after its first failure. Never rejects. */
   connectServer(): Promise<true | undefined> {
     commonLog('runing in connectToWebSocketServer ')
     const client = new WebSocket(this.baseUrl, { handshakeTimeout: this.reconnectMs })
@@ -157,7 +157,7 @@ export class SyncServiceManager {
     clearTimeout(this.timer)
     this.timer = undefined
     commonLog('CONNECT SYNC_SERVER WINDOW_RESTORE_MESSAGE')
-    // The windows tell the service anew how often to look for changes.
+    // The windows then send the service their polling intervals again.
     mainPage()?.send(APP_MESSAGE_ENUM.WINDOW_RESTORE_MESSAGE)
     if (isWindows()) {
       const msg = { cmd: CommonMsg.USER_APPDATA_CHANGE, exdata: appPaths.appData, taskId: 0 }

@@ -1,4 +1,4 @@
-/** Commands that found the sync service down: of each module's each command the latest, and ten at most. */
+/** Commands kept while the sync service is down: the latest of each command per module, and ten at most. */
 import { commonLog } from '@/base/common/log'
 import type { SyncModuleEnum, SyncServiceMessage } from '@/base/common/sync-messages'
 
@@ -18,7 +18,7 @@ export class WaitingFrames {
     const at = this.frames.findIndex(isSame)
     if (at >= 0) this.frames[at] = frame
     else if (this.frames.length < queueMaxLength) this.frames.push(frame)
-    // The frames themselves may hold the login token.
+    // Log only the commands' names: the frames may hold the login token.
     const shown = this.frames.map(({ moduleId, msg }) => ({ moduleId, cmd: msg.cmd }))
     commonLog(`errorTaskQueue:${JSON.stringify(shown)}`)
   }

@@ -1,4 +1,4 @@
-/** Opens and converts documents with programs outside this one. Paths go as arguments and never become part of a line. */
+/** Opens and converts documents with outside programs. Paths are passed as arguments, never through a shell. */
 import type { ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
 import { commonLog } from '@/base/common/log'
@@ -29,7 +29,7 @@ export async function exportFile(source: string, destination: string): Promise<{
   return { code, path: destination }
 }
 
-/** Also given, as a negative code or none, when the program can't be started. */
+/** Also resolves, with a negative code or null, when the program can't be started. */
 function exitCode(program: ChildProcess): Promise<number | null> {
   return new Promise((resolve) => program.once('close', resolve))
 }

@@ -11,7 +11,7 @@ const NEEDS_TAMBERLIN = 22
 
 const folder = () => join(appPaths.exeDir, 'quorScreen')
 
-/** Checks once whether mirroring can work on this computer, and has it put right. */
+/** Checks once whether mirroring can work on this computer, and runs the repair program if not. */
 export function startTamberlin() {
   if (!isWindows()) return
   const cwd = folder()
@@ -27,7 +27,7 @@ export function startTamberlin() {
   })
 }
 
-/** Stores which programs for live broadcasts this computer has; the empty text when that can't be told. */
+/** Stores which live-broadcast programs are installed; "" when that can't be found out. */
 export async function getLiveBroadcastSoftwares(): Promise<void> {
   if (!isWindows()) return
   const cwd = folder()

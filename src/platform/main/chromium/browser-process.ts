@@ -13,7 +13,7 @@ import { BROWSER_MISSING, findBrowser } from './find-browser'
 
 export interface BrowserOptions {
   profileFolder: string
-  /** What the first window shows until it is told more. */
+  /** What the first window shows until a page is loaded into it. */
   firstPage: string
   width: number
   height: number
@@ -72,7 +72,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   return browser
 }
 
-/** Has a browser store what it keeps in memory, and end. One that has stopped working is ended by force. */
+/** Lets the browser save its state and exit. A hung browser is killed. */
 export async function endBrowser({ child, pipe }: Browser) {
   if (child.exitCode !== null || child.signalCode !== null) return
   const ended = once(child, 'exit').catch(() => {})
@@ -91,6 +91,6 @@ function removeStrangeLock(profileFolder: string) {
   try {
     if (!readlinkSync(lock).startsWith(`${os.hostname()}-`)) unlinkSync(lock)
   } catch {
-    // There is none.
+    // There is no such file.
   }
 }

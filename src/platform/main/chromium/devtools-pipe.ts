@@ -137,7 +137,7 @@ export class DevtoolsPipe {
       try {
         listener(params as never)
       } catch (error) {
-        // The messages behind this one must still be read.
+        // A listener's error must not stop the following messages from being read.
         globalThis.__log?.error(`Listener of ${key} failed: `, error)
       }
     }

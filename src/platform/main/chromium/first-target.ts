@@ -22,7 +22,7 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
       if (targetInfo.type !== 'page') return
       const target = { session: pipe.session(sessionId), info: targetInfo }
       if (isFirst) {
-        // It shows its loading page while the program is still being loaded.
+        // Let it show the loading page while the program is still loading.
         target.session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
         resolve(target)
       } else {
@@ -30,7 +30,7 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
       }
       isFirst = false
     })
-    // When the browser has ended, its exit tells more.
+    // If this fails the browser has ended, and its exit event gives the better error.
     pipe.browser.send('Target.setAutoAttach', ATTACH).catch(() => {})
   })
 }

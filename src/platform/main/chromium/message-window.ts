@@ -9,7 +9,7 @@ import { startTemporaryBrowser } from './temporary-browser'
 
 export const MESSAGE_SIZE = { width: 440, height: 180 }
 
-/** Gives the index of the clicked button. Rejects when the window was closed. */
+/** Returns the index of the clicked button. Rejects when the window is closed. */
 export async function askInWindow(session: DevtoolsSession, options: MessageOptions): Promise<number> {
   await session.send('Runtime.runIfWaitingForDebugger')
   const { windowId } = await session.send('Browser.getWindowForTarget')
@@ -20,12 +20,12 @@ export async function askInWindow(session: DevtoolsSession, options: MessageOpti
   return result.value
 }
 
-/** For when no page is left that could open a window: each has died or hangs. */
+/** For when every page has died or hangs, so that none can open a window. */
 export async function askInNewBrowser(options: MessageOptions): Promise<number> {
   const { browser, close } = startTemporaryBrowser({ ...MESSAGE_SIZE, firstPage: 'data:text/html,' })
   try {
     const { session } = await firstTarget(browser)
-    // The question would go with the browser's first page if that were still on its way.
+    // Wait for the browser's first page, whose late load would replace the question.
     await session.send('Page.navigate', { url: 'about:blank' })
     return await askInWindow(session, options)
   } finally {
@@ -38,7 +38,7 @@ function middleOfScreen() {
   return { left: x, top: y, ...MESSAGE_SIZE }
 }
 
-// Sent to the window as text: it may use nothing from outside itself.
+// Sent to the window as source code, so it can't use anything outside itself.
 function ask({ page, title, message, buttons }: MessageOptions & { page: string }): Promise<number> {
   /* eslint-disable-next-line @typescript-eslint/no-explicit-any */
   const { document } = globalThis as any
