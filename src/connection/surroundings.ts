@@ -44,10 +44,6 @@ export interface Surroundings {
   phoneBizAppConnected(payload: string): void
   /** The folder into which the file-system bridge puts files. */
   getXdfsPath(): string
-  /** Tells every connected phone whether its mirrored picture is protected. */
-  sendPrivacyProtectState(): void
-  /** Reports with which settings the device is mirrored. */
-  reportConnect(device: MobileDevice): void
   /** Offers to upgrade the phone-side apps, by package names and the phone's address. */
   offerPhoneUpgrade(files: string[], baseUrl: string): void
   /** The state of the photo backup of the connected device; 2 while it runs. */
@@ -73,8 +69,6 @@ export const surroundings: Surroundings = {
   KMCSReadied() {},
   phoneBizAppConnected() {},
   getXdfsPath: () => '',
-  sendPrivacyProtectState() {},
-  reportConnect() {},
   offerPhoneUpgrade() {},
   getBackupStatus: () => undefined,
 }

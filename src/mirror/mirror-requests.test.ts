@@ -27,7 +27,8 @@ class Program implements MirrorChannel {
   close = vi.fn(() => Promise.resolve())
 }
 const protect = vi.fn()
-surroundConnection({ MirrorChannel: Program, sendPrivacyProtectState: protect })
+surroundConnection({ MirrorChannel: Program })
+eventBus.on(EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION, protect)
 
 let device: MobileDevice
 let program: Program

@@ -11,7 +11,6 @@ import { findDeviceSetting, setStorageInfo } from '@/connection/device/device-se
 import { logFrom } from '@/connection/log'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { openSettingsPage } from '@/connection/dialog/settings-page'
-import { surroundings } from '@/connection/surroundings'
 import { defaultCommonFilter, defaultCustomFilterList } from './filters'
 
 /** The phone's grant opens the mirroring program again this long after it has closed. */
@@ -126,7 +125,6 @@ function audioSettingScreen({ deviceId, value }: Payload & { value?: unknown }) 
 function setPrivacyProtection({ isOpen }: Payload & { isOpen: boolean }) {
   Storage.setItem('mirrorPrivacyProtect', isOpen)
   eventBus.emit(EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION, isOpen)
-  surroundings.sendPrivacyProtectState()
 }
 
 function requestScreenRecordDir({ deviceId }: Payload) {

@@ -5,9 +5,10 @@ import type { Feature } from '@/base/feature'
 import connection from '@/connection/install'
 import mirror from '@/mirror/install'
 import connectionScreens from '@/screens/connection/install'
+import settings from '@/screens/settings/install'
 import sync from '@/sync/install'
 
-const features: Feature[] = [sync, connection, mirror, connectionScreens]
+const features: Feature[] = [sync, connection, mirror, connectionScreens, settings]
 
 export const featureRoutes = features.flatMap(({ routes = [] }) => routes)
 export const featureDialogs = features.flatMap(({ dialogs = [] }) => dialogs)

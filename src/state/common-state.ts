@@ -253,7 +253,10 @@ export function initialCommonState(): CommonState {
   }
 }
 
-const storedText = (key: KeyHolding<string>) => Storage.getItem(key) ?? ''
+function storedText(key: KeyHolding<string>) {
+  const value = Storage.getItem(key)
+  return typeof value === 'string' ? value : ''
+}
 
 function noMessage(moduleId: SyncModuleEnum): SyncServiceMessage {
   return {

@@ -14,7 +14,7 @@ export function getConnectStateFn(device: Pick<ConnectedDevice, 'sendMessage'>) 
     notify: Storage.getItem('notify') ?? true,
     brower: Storage.getItem('brower') ?? true,
     picture: Storage.getItem('picture') ?? true,
-    note_relay: isNoteRelayOn && vireZuzaOn === 1,
+    note_relay: isNoteRelayOn && String(vireZuzaOn) === '1',
     ...(programFacts().platform === 'win32' && { clipboard_switch: isClipboardOn() }),
   }
   commonLog(`appVue sned success data:${JSON.stringify(config)},note_relay:${isNoteRelayOn},note_sync:${vireZuzaOn}`)

@@ -56,6 +56,12 @@ export function phoneCommands(phone: StandInPhone): Commands {
     flood: (frames = '1000') => {
       for (let sent = 0; sent < Number(frames); sent++) phone.send(`wifi_quality:{"quality":${sent % 5}}`)
     },
+    /** What the computer's settings have done to the phone. */
+    settings() {
+      const { audioSplitter, privacyProtect, audioApps, tasks } = phone.facts
+      const muted = audioApps.filter(({ mute }) => mute).map(({ appName }) => appName)
+      return { privacyProtect, audioSplitter, muted, running: tasks.map((task) => task.package) }
+    },
     state: () => ({ behaviour: phone.behaviour, connections: phone.sockets.size, frames: phone.frames.slice(-20) }),
   }
 }

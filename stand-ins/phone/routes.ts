@@ -33,6 +33,7 @@ export const routes: Record<string, Route> = {
 
   '/update_app_audio_request': ({ query }, facts) => {
     const app = facts.audioApps.find(({ appName }) => appName === query.appName)
+    facts.audioSplitter = query.audioSplitter === 'true'
     if (app) app.mute = query.mute === 'true'
     return done
   },
@@ -40,13 +41,18 @@ export const routes: Record<string, Route> = {
   '/app_task_request': (_request, facts) => ({ body: facts.tasks }),
 
   '/app_task_kill': ({ query }, facts) => {
-    const ended = (query.pkgs ?? '').split(',')
-    facts.tasks = facts.tasks.filter((task) => !ended.includes(task.package))
-    return done
+    // Whatever the route's name suggests, these are the apps to keep.
+    const kept = (query.pkgs ?? '').split(',')
+    facts.tasks = facts.tasks.filter((task) => kept.includes(task.package))
+    return { body: facts.tasks }
   },
 
   '/app_task_close': () => done,
-  '/send_privacy_protect_state': () => done,
+
+  '/send_privacy_protect_state': ({ query }, facts) => {
+    facts.privacyProtect = query.privacyProtect === 'true'
+    return done
+  },
 
   '/download/down_files': ({ query }, facts) => {
     const file = facts.files.get(query.path ?? '')

@@ -14,6 +14,9 @@ export interface PhoneFacts {
   baseVersion: number
   audioApps: { pkg: string; appName: string; icon: string; mute: boolean }[]
   tasks: { package: string; icon: string; foreground: boolean }[]
+  /** As the computer has told them last. */
+  audioSplitter?: boolean
+  privacyProtect?: boolean
   files: Map<string, Buffer>
   /** What getprop prints. */
   properties: Record<string, string>

@@ -21,6 +21,12 @@ export enum ModuleName {
   ALBUM = 'album',
 }
 
+/** The stored `closeMode`: what closing the main window means. */
+export enum CloseMode {
+  HIDE = '0',
+  QUIT = '1',
+}
+
 /** The page's text direction. */
 export enum RtlScheme {
   DEFAULT = 'ltr',

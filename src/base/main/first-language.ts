@@ -7,7 +7,7 @@ import { Storage } from '../common/storage'
 import { readIni } from './ini-file'
 
 /** The file's section, named like the program's data folder. */
-const SECTION = 'halvorn'
+export const CONFIG_SECTION = 'halvorn'
 
 export const configIniPath = () => join(appPaths.userData, 'config.ini')
 
@@ -16,20 +16,25 @@ export async function getIniData() {
   const path = configIniPath()
   __log.info(`windows iniPath:${path}`)
   try {
-    const values = (await readIni(path))[SECTION] ?? {}
+    const values = (await readIni(path))[CONFIG_SECTION] ?? {}
     if (values.BuriedPointConfigure) {
       Storage.setItem('reportGameSwitch', values.BuriedPointConfigure)
       __log.info(' find values.BuriedPointConfigure success')
     } else {
       __log.info('con not find values.BuriedPointConfigure')
-      Storage.setItem('reportGameSwitch', 0)
+      defaultReportSwitch(0)
     }
     initLang(values.LanguageID)
   } catch (error) {
     __log.info(`read inifo error:${JSON.stringify(error)}`)
     __log.info(`read inifo error:${error}`)
-    Storage.setItem('reportGameSwitch', 1)
+    defaultReportSwitch(1)
   }
+}
+
+/** Where the file can't keep the user's choice, the stored one must outlive the start. */
+function defaultReportSwitch(value: 0 | 1) {
+  if (!Storage.has('reportGameSwitch')) Storage.setItem('reportGameSwitch', value)
 }
 
 /** Chooses the first start's language by a Windows language id, else by the system's locale. A chosen language stays. */

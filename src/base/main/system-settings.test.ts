@@ -36,6 +36,12 @@ test.each([
   expect(stored('reportGameSwitch', 'currentLanguage', 'isRtl')).toEqual(expected)
 })
 
+test('reports that were switched off stay off without config.ini', async () => {
+  Storage.setItem('reportGameSwitch', 0)
+  await getIniData()
+  expect(stored('reportGameSwitch')).toEqual([0])
+})
+
 test('a chosen language outlives config.ini', async () => {
   Storage.setItem('currentLanguage', 'th_TH')
   writeFileSync(join(userData, 'config.ini'), '[halvorn]\nLanguageID=2052\n')

@@ -31,5 +31,16 @@ export function findDeviceSetting<K extends DeviceSettingKey>(
   return entriesOf(key).find((setting) => setting.deviceId.includes(deviceId ?? ''))?.value
 }
 
-const entriesOf = <K extends DeviceSettingKey>(key: K): DeviceSetting<DeviceSettingValue<K>>[] =>
-  Storage.getItem(key) ?? []
+/** The value of the entry with this very device id. */
+export function getDeviceSetting<K extends DeviceSettingKey>(
+  deviceId: string | undefined,
+  key: K,
+): DeviceSettingValue<K> | undefined {
+  return entriesOf(key).find((setting) => setting.deviceId === deviceId)?.value
+}
+
+/** What is no list of entries counts as none, and is replaced at the next change. */
+function entriesOf<K extends DeviceSettingKey>(key: K): DeviceSetting<DeviceSettingValue<K>>[] {
+  const entries = Storage.getItem(key)
+  return Array.isArray(entries) ? entries.filter((entry) => typeof entry?.deviceId === 'string') : []
+}

@@ -1,11 +1,11 @@
 /** Bridge methods with which pages handle the program's windows: collapse, maximise, minimise, close, bring forward. */
+import { CloseMode } from '@/base/common/app-vocabulary'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import type { CollapsedBar, NamedWindow } from '@/base/common/window-bridge'
 import { app } from '@/platform/main/app'
 import { displays } from '@/platform/main/displays'
 import type { AppWindow } from '@/platform/main/windows'
 import { MAIN_WINDOW, openMainWindow } from '../globals'
-import { CloseMode } from '../windows/close-main-window'
 import { MAX_LIFTBAR_WIDTH, MIN_LIFTBAR_WIDTH, MIN_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
 import type { BridgeHandlers } from '@/base/main/bridge'

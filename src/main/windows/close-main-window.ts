@@ -3,6 +3,7 @@
  * back or let go at the moment of the request.
  */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { CloseMode } from '@/base/common/app-vocabulary'
 import { Storage } from '@/base/common/storage'
 import { app } from '@/platform/main/app'
 import { isMac, isWindows } from '@/platform/main/facts'
@@ -10,12 +11,6 @@ import type { AppWindow, CloseRequest } from '@/platform/main/windows'
 import { MAIN_WINDOW } from '../globals'
 import { RelationServiceManager } from '../services/mac-services'
 import { sendMsgToRender } from './send-to-main-page'
-
-/** The stored `closeMode`. */
-export enum CloseMode {
-  HIDE = '0',
-  QUIT = '1',
-}
 
 export function onCloseMainWindow(window: AppWindow) {
   // A window that leaves full screen can only be hidden once it has left it.

@@ -14,6 +14,17 @@ export function openOutside(target: string) {
   startProgram(OPENERS[process.platform] ?? 'xdg-open', [target], { detached: true, stdio: 'ignore' }).unref()
 }
 
+/** Explorer cuts its arguments at commas, and Node quotes only those with spaces. No Windows path holds a quote. */
+export function openFolder(folder: string) {
+  if (process.platform !== 'win32') return openOutside(folder)
+  shown.opened.push(folder)
+  const options = { detached: true, stdio: 'ignore', windowsVerbatimArguments: true } as const
+  startProgram(OPENERS.win32!, [`"${explorerPath(folder)}"`], options).unref()
+}
+
+/** Explorer takes single backslashes only. The two that begin the path of a network share stay. */
+export const explorerPath = (path: string) => path.replaceAll(/(?<!^)\\\\/g, '\\').replaceAll('/', '\\')
+
 /** Shows a file in the system's file manager, selected where that is possible. */
 export function showInFolder(file: string) {
   if (process.platform === 'linux') return openOutside(dirname(file))

@@ -7,6 +7,13 @@ import { defineAsyncComponent, type Component } from 'vue'
 const page = (load: () => Promise<{ default: Component }>) => defineAsyncComponent(load)
 
 export const settingPages: Record<string, Component | undefined> = {
+  Common: page(() => import('./general/Common.vue')),
+  pcScreen: page(() => import('./mirroring/PcScreen.vue')),
+  AudioSetting: page(() => import('./audio/AudioSetting.vue')),
+  ScreenRecord: page(() => import('./recording/ScreenRecord.vue')),
+  highLightPlayback: page(() => import('./recording/HighLightPlayback.vue')),
+  BackClear: page(() => import('./cleaning/BackClear.vue')),
+  Feedback: page(() => import('./feedback/Feedback.vue')),
   Renew: page(() => import('./version/Renew.vue')),
 }
 

@@ -2,15 +2,10 @@
 import '@/base/common/window-bridge'
 import { hybridBridge } from '@/base/bridge'
 import { commonLog } from '@/base/common/log'
+import { CloseMode } from '@/base/common/app-vocabulary'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { report } from './report'
-
-/** The stored `closeMode`. */
-export enum CloseMode {
-  HIDE = '0',
-  QUIT = '1',
-}
 
 /** Asks the user, until a choice has been made for good. */
 export function closeMainPanel() {

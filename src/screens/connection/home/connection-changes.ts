@@ -8,7 +8,6 @@ import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { logFrom } from '@/connection/log'
 import { bringDevicesBack } from '@/connection/modes/returning'
 import { ScanToUSB } from '@/connection/modes/scan-to-usb'
-import { surroundings } from '@/connection/surroundings'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
@@ -17,7 +16,6 @@ import { ConnectConfirm } from '../parts/connect-confirm'
 export function useConnectionChanges() {
   const store = useCommonStore()
   const subscriptions = [
-    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, () => surroundings.sendPrivacyProtectState()),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, ({ mobileDeviceId = '' }) =>
       ConnectConfirm.disconnectAutoClose(mobileDeviceId),
     ),
@@ -28,10 +26,12 @@ export function useConnectionChanges() {
 
   watch(
     () => store.currentShowDeviceList,
-    (devices, before) => {
+    async (devices, before) => {
       if (devices.length <= before.length) return
       const first = MobileDeviceManager.getMobileDeviceById(devices[0]!.device.mobileDeviceId)
-      if (first) surroundings.reportConnect(first)
+      if (!first) return
+      const { reportConnect } = await import('../../settings/cast/reports')
+      await reportConnect(first)
     },
   )
 }

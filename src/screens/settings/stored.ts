@@ -1,0 +1,30 @@
+/** Reads the program-wide settings. The store file can be edited by hand: a value of another type counts as absent. */
+import '@/data/common/stored-settings'
+import { Storage } from '@/base/common/storage'
+
+const WHEN_ABSENT = {
+  mirrorPrivacyProtect: true,
+  isAutoNetworkCheck: true,
+  showInternetInfo: true,
+  networkCompatibility: false,
+  autoChangeReport: false,
+  saveVideoSwitch: true,
+}
+
+export type SwitchKey = keyof typeof WHEN_ABSENT
+
+export function storedSwitch(key: SwitchKey): boolean {
+  const value = Storage.getItem(key)
+  return typeof value === 'boolean' ? value : WHEN_ABSENT[key]
+}
+
+/** The value if it is one of the choices. */
+export const oneOf = <T>(choices: readonly T[], value: unknown) => choices.find((choice) => choice === value)
+
+/** Whether the mirroring program decodes with the graphics card. It does until somebody decides otherwise. */
+export function settleAcceleration(): boolean {
+  if (oneOf([0, 1], Storage.getItem('openHardwareAcceleration')) === undefined) {
+    Storage.setItem('openHardwareAcceleration', 1)
+  }
+  return Storage.getItem('openHardwareAcceleration') === 1
+}
