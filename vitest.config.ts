@@ -6,7 +6,7 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const alias = { '@': at('src') }
 const nodeTests = ['src/**/{main,common}/**/*.test.ts', 'tools/**/*.test.ts', 'stand-ins/**/*.test.ts']
 
-/** A busy computer needs long for what an idle one does at once, and a test that passes waits no longer than it must. */
+/** Generous limits for busy computers. They cost nothing, since a passing test doesn't wait them out. */
 const patience = {
   setupFiles: at('tools/test-setup.ts'),
   testTimeout: 180_000,

@@ -11,7 +11,7 @@ const VERSION = 41
 const BACK_AFTER_KILL_MS = 50
 
 export interface AdbServerOptions {
-  /** A free one when absent. */
+  /** A free port by default. */
   port?: number
   version?: number
   /** Comes back by itself after it was killed, as where another program needs it too. */
@@ -57,7 +57,7 @@ export class StandInAdbServer {
     this.port = (server.address() as AddressInfo).port
   }
 
-  /** Ends the server with all that it holds: trackers, devices and their forwards. */
+  /** Stops the server with its trackers, devices and forwards. */
   stop() {
     this.#server?.close()
     this.#server = undefined

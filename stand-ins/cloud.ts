@@ -22,9 +22,9 @@ import {
 
 /** What a route can be told to answer, in place of its usual reply. */
 export const cloudAnswers = {
-  /** The login is over, said by the reply. */
+  /** An expired login, reported in the reply's code. */
   expired: { body: { code: 401, msg: 'token expired' } },
-  /** The same, said by the HTTP status. */
+  /** An expired login, reported by the HTTP status. */
   unauthorized: { status: 401, body: { code: 401, msg: 'token expired' } },
   full: { body: { code: 23_000, msg: 'cloud space full' } },
   refused: { body: { code: 10_001, msg: 'refused' } },

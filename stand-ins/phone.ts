@@ -16,7 +16,6 @@ import { baseInfo, routes, versionReply, type PhoneRequest } from './phone/route
 import { PhoneServer } from './phone/server.ts'
 import { createFacts, normalBehaviour, type PhoneBehaviour, type PhoneFacts } from './phone/state.ts'
 
-/** Of the computer. */
 /** How often, every 50 ms, a phone tries to get its ports back from the adb server. */
 const PORT_TRIES = 10
 
@@ -117,7 +116,7 @@ export class StandInPhone {
     const { deviceType, mobileDeviceName: deviceName, baseInfo } = this.facts
     const quorAccount = String(baseInfo.quorAccount ?? '')
     const query = new URLSearchParams({ deviceType, deviceName, quorAccount, phoneIp: this.host })
-    // To the computer a plus sign is no blank.
+    // The program doesn't decode a plus sign as a space.
     const text = String(query).replaceAll('+', '%20')
     const response = await fetch(`http://${address}:${PORTS.localServer}/notifyConnection?${text}`)
     return response.json()
@@ -142,14 +141,14 @@ export class StandInPhone {
       try {
         return await this.joinNetwork()
       } catch {
-        // The adb server still has them, perhaps for good: another phone at the cable may have been given them.
+        // The adb server still holds the ports, perhaps for good: another USB phone may have been given them.
         this.leaveNetwork()
         await wait(50)
       }
     }
   }
 
-  /** What takes a connection that comes through the cable to one of the phone's ports. */
+  /** The handler for a connection that comes through the cable to one of the phone's ports. */
   ownPort(port: number): ((stream: Duplex) => void) | undefined {
     if (port === PORTS.phoneConnection) return (stream) => this.#connectionServer.take(stream)
     if (port === PORTS.phoneScreenShare || port === PORTS.phoneConnection + 1)

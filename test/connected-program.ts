@@ -22,7 +22,7 @@ export interface Surroundings {
   /** Somebody is signed in. */
   signedIn?: boolean
   stored?: Record<string, unknown>
-  /** With which the program is started. */
+  /** The command-line switches. */
   switches?: string[]
 }
 
@@ -35,7 +35,7 @@ export async function startAmongStandIns({ signedIn = false, stored, switches }:
   })
   const cloud = await startCloud()
   const userInfo = { openId: ACCOUNT, token: 'stand-in-token', quor_account_cookie_pexo_openid: ACCOUNT }
-  // Nothing is connected but by the test.
+  // Automatic connection is off, so that only the test connects devices.
   const store = { currentLanguage: 'en_US', LoginDevice: false, ...(signedIn && { userInfo }), ...stored }
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   mkdirSync(join(data, 'halvorn'))

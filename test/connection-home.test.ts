@@ -14,13 +14,13 @@ const lists = (...rows: string[]) => shows(world.page, ROW, rows)
 const clickOf = (name: string) =>
   world.page.locator(`::-p-xpath(//li[contains(@class, "device-row") and contains(., "${name}")]//button)`).click()
 
-/** Until the dialog has told of the success and closed itself. */
+/** Waits until the dialog has shown the success and closed itself. */
 async function isConnected() {
   await shows(world.page, '.connect-page__title', ['Successfully connected'])
   await shows(world.page, '.connection-dialog', [])
 }
 
-/** In the window of its own. */
+/** Waits for the prompt in the prompt window. */
 async function isTold(title: string) {
   const { browser } = world.program
   const promptPage = async () => (await browser.pages()).find((page) => page.url().includes('disconnectprompt'))

@@ -68,7 +68,7 @@ export class Program {
     )
   }
 
-  /** For the message of a wait that was in vain. */
+  /** Describes the program's state, for the message of a wait that timed out. */
   private state(): string {
     const { exitCode } = this.child
     const lastLines = this.log().split('\n').slice(-4).join('\n')

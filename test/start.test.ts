@@ -83,7 +83,7 @@ test('the page calls the main process by name, and nobody else can', async () =>
   await until(foreignPage, 'the foreign window')
   const foreign = (await foreignPage())!
   expect(await foreign.evaluate('[typeof __shellLink, typeof hybridBridge]')).toEqual(['undefined', 'undefined'])
-  // What the browser offers to every page ends at the main process's door.
+  // The browser offers this binding to every page, but the main process ignores foreign ones.
   await foreign.evaluate(`__shellPost('{"channel":"postMessage","args":[{"bridgeName":"exitApp","cid":1}]}')`)
   expect(await call('getMainWindowISMaximize')).toEqual({ isMax: false })
   site.close()

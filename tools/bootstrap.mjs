@@ -48,6 +48,6 @@ child.on('exit', (code) => process.exit(code ?? 1))
 // Ctrl+C reaches the tool too.
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => child.kill())
-// When npm is told to end, it ends the shell that it has put between, and nothing more.
+// When npm is killed, it only kills the shell that it started, so watch for the parent to go.
 const parent = process.ppid
 setInterval(() => process.ppid === parent || child.kill(), 500)

@@ -1,7 +1,7 @@
 /** Runs before each test file, so that all of them also pass on a busy computer. */
 import { afterAll, afterEach, vi } from 'vitest'
 
-/** As `expect.poll` has it in vitest.config.ts. `vi.waitFor` and `vi.waitUntil` have no such setting, and one second. */
+/** The same limit as for `expect.poll` in vitest.config.ts. `vi.waitFor` and `vi.waitUntil` would give up after a second. */
 const WAIT_MS = 30_000
 
 type Options = number | { timeout?: number; interval?: number }
@@ -11,7 +11,7 @@ const { waitFor, waitUntil } = vi
 vi.waitFor = (callback, options) => waitFor(callback, patient(options))
 vi.waitUntil = (callback, options) => waitUntil(callback, patient(options))
 
-// What the page fetches only when it is needed may still be on its way when the last test is done. Fetched after the end
+// A dynamic import may still be loading when the last test is done. If it finished after the end
 // of its file it would fail the whole run.
 afterAll(() => vi.dynamicImportSettled())
 

@@ -36,7 +36,7 @@ function start() {
   preparePage()
   if (isWeb) startWebPage()
   else {
-    // The main process sends the first of them as soon as this script has run.
+    // The main process sends its first messages as soon as this script has run.
     listenToMainProcess()
     if (isLogin()) void useCommonStore().GET_USER_INFO_BY_OFFLINE('page start')
   }

@@ -1,4 +1,4 @@
-/** How the store `common` takes over an account, reloads it, and lets go of it. */
+/** The account actions of the store `common`: loading it after a login, reloading it, and logging out. */
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
@@ -12,7 +12,7 @@ import { skipWebSite } from './web-site'
 
 const LOGOUT_FLAG_DELAY_MS = 200
 
-/** An answer may come after a logout, or after a login with another account: then it must not bring the old one back. */
+/** An answer that arrives after a logout or a change of account must not bring the old account back. */
 const isStillLoggedIn = ({ token }: LoginRecord) => storedLogin()?.token === token
 
 export function accountActions(state: CommonState) {
@@ -88,7 +88,7 @@ export function accountActions(state: CommonState) {
 
   let isLoggingOut = false
 
-  /** Never fails. The reply to the logout may say that the login is over, which asks for a logout once more. */
+  /** Never rejects. The logout's own reply may report an expired login, which calls this again. */
   async function LOG_OUT() {
     if (isLoggingOut) return
     isLoggingOut = true
@@ -125,7 +125,7 @@ export function accountActions(state: CommonState) {
   async function PC_CLEAR_USER() {
     Storage.removeItem('userInfo')
     const user = deepCopy(state.userInfo)
-    // At once: the database may be locked for seconds.
+    // Clear the store first: the database may be locked for seconds.
     state.userInfo = {}
     if (!isWeb) await accountApi.deleteUserInfo(user)
   }

@@ -10,14 +10,14 @@ import { apiModuleEnum } from '@/data/common/database-calls'
 
 const DETAIL_TIMEOUT_MS = 50_000
 
-/** The account's settings as the server keeps them: one JSON text. */
+/** The account's settings as the server keeps them: one JSON string. */
 export interface ServerConfig {
   config: string
 }
 
 let gateway: Promise<ApiBase> | undefined
 
-/** The stores are there before the first screen, which has no need of the HTTP client below them. */
+/** Loads the HTTP client on first use, since the stores are created before the first screen. */
 async function openGateway(): Promise<ApiBase> {
   const [{ ApiBase }, { ApiConfig }] = await Promise.all([import('@/data/api-base'), import('@/data/api-config')])
   const api = new ApiBase(ApiConfig.getInstance().currentRuntimeConfig.gatewayServer)
@@ -36,7 +36,7 @@ const local = <T>(syncName: string, data: unknown, url = '') =>
 
 type Account = { openId?: string }
 
-/** A call gives nothing when its reply says that the login is over, or when the database failed. */
+/** A call resolves with undefined when its reply reports an expired login, or when the database failed. */
 export const accountApi = {
   getUserCookie: () => call<LoginRecord | undefined>({ url: '/account/getUserCookie', method: 'get' }),
 
@@ -58,7 +58,7 @@ export const accountApi = {
 
   initAppConfigByPc: (account: Account) => local('initAppConfig', account, '/account/initAppConfig'),
 
-  /** A login that the server no longer knows is over as well, though the call still fails. */
+  /** If the server no longer knows the login, the stored login is removed too, though the call still rejects. */
   async logOut(): Promise<void> {
     try {
       await call({ url: '/account/logout', method: 'post', data: {} })
@@ -75,10 +75,10 @@ export const accountApi = {
 
 export const isLoginOver = (failure: unknown) => failureText(failure).includes('code 401')
 
-/** For the log. A server call fails with a text, or with the whole reply, whose data is nobody's business. */
+/** A failure for the log. A call may reject with the whole reply, whose data must not be logged. */
 export function failureText(failure: unknown): string {
   if (failure instanceof Error) return failure.message
   if (typeof failure !== 'string') return JSON.stringify(failure, ['code', 'msg'])
-  // A damaged reply is a text as well.
+  // A malformed reply arrives as a string too, and must not be logged either.
   return /[<{"]/.test(failure) ? 'the reply is damaged' : failure
 }

@@ -8,11 +8,11 @@ import { accountApi, failureText, type ServerConfig } from './account-api'
 import type { CommonState } from './common-state'
 import { appDefaultConfig } from './default-app-config'
 
-/** Owns the settings while nobody is logged in. */
+/** The account id for the settings while nobody is logged in. */
 const VISITOR = 'visitor'
 
 export function appConfigActions(state: CommonState) {
-  /** Never fails: gives what could be read. */
+  /** Never rejects: returns whatever could be read. */
   async function GET_APP_CONFIG(id?: string): Promise<AppInfo | undefined> {
     let config: AppInfo | undefined
     try {
@@ -73,7 +73,7 @@ export function appConfigActions(state: CommonState) {
   return { GET_APP_CONFIG, SET_APP_CONFIG, INIT_ACCOUNT_SETUP_INFO, INIT_USER_SETUP_INFO, CLEAR_USER }
 }
 
-/** The server keeps the settings as one JSON text, and only those that differ from the defaults. */
+/** The server keeps the settings as one JSON string, and only those that differ from the defaults. */
 function asAppInfo(read: AppInfo | ServerConfig | undefined): AppInfo | undefined {
   if (!read || !('config' in read)) return read && { ...read }
   const own: AppInfo = read.config ? JSON.parse(read.config) : {}

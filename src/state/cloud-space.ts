@@ -32,7 +32,7 @@ export function forgetSpace() {
   useCommonStore().SET_SPACE_STATUS({ status: false, data: '' })
 }
 
-/** Without a detail there is no answer. */
+/** Undefined when the space detail can't be read. */
 async function getSpaceStatus() {
   const detail = await getPcSpaceModuleDetail({ version: 'v1' })
   if (!detail) return null

@@ -25,7 +25,7 @@ export interface ConnectionPage {
 export interface ShownDevice {
   connectionId: string
   device: DeviceRecord
-  /** Refuses a `MobileDevice` at compile time: it would stay live in the store, and its changes would go unnoticed. */
+  /** Makes passing a `MobileDevice` a type error: the store would hold it live and miss its changes. */
   ws?: never
 }
 
@@ -139,7 +139,7 @@ export interface CommonState {
   wifi_quality: string
   /** The last three, oldest first. */
   wifi_quality_list: string[]
-  /** The one that last fell out of that list. */
+  /** The value that was last dropped from that list. */
   wifi_quality_shift: string
   dual_wifi: boolean
   /** In MHz, by `mobileDeviceId`. */
@@ -154,7 +154,7 @@ export interface CommonState {
   // Screen sharing of the web build, and files.
   isScreenShare: boolean
   screenShareIp: string
-  /** Of each dropped file. */
+  /** The progress of each dropped file. */
   uploadPercent: { loaded: number; total: number }[]
   progressVisible: boolean
   transferRecords: FileTransferRecord[]

@@ -62,7 +62,7 @@ function defaultRecordingsFolder(): string {
   return [documents, 'halvorn', 'recordings'].join(pathSeparator)
 }
 
-/** Methods that write the field they are told. */
+/** Methods that write whichever field their payload names. */
 function writers(state: CommonState) {
   function SET_DATA<K extends Key>({ key, value }: { key: K; value: CommonState[K] }) {
     state[key] = deepCopy(value)
@@ -87,7 +87,7 @@ function writers(state: CommonState) {
       SET_MODULE_SYNC_STATE({ key, value: deepCopy(value) })
     },
 
-    /** Files a message of the sync service under its module. */
+    /** Stores a message of the sync service under its module. */
     UPDATE_MODULE_SYNC_STATE(message: SyncServiceMessage) {
       SET_MODULE_SYNC_STATE({ key: RENEW_INFO[message.moduleId] ?? 'commonModuleRenewInfo', value: message })
     },
@@ -114,7 +114,7 @@ function setters(state: CommonState) {
       state[key] = deepCopy(value)
     }
 
-  /** The page stays under the closed dialog. */
+  /** The page is kept when the dialog closes. */
   const closeConnectionModal = () => {
     state.connectionModal.show = false
   }

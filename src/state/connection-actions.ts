@@ -30,7 +30,7 @@ export function connectionActions(state: CommonState) {
     else if (action === 'clear') state.connectPageHistory = []
   }
 
-  /** A page that is shown already takes its own place, unless the history is full. */
+  /** Going to the page that is already shown replaces it, unless the history is full. */
   function go(page: ConnectionPage) {
     const history = state.connectPageHistory
     const isFull = history.length >= MAX_HISTORY

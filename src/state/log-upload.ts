@@ -43,7 +43,7 @@ export function uploadLog(id: string | number, timeStamp: string) {
   send(LOG_MESSAGE_ENUM.PACK_LOG_FILES, timeStamp)
 }
 
-/** Called once the main window's view stands. Nothing here keeps the page from going on. */
+/** Called once the main window is mounted. Nothing here blocks the page. */
 export function reUploadLog() {
   const isOwed = Storage.getItem('isReUploadLog')
   commonLog(`isReUploadLog:${isOwed}`)

@@ -13,7 +13,7 @@ export function isOnline() {
   setInterval(check, CHECK_EVERY_MS)
 }
 
-/** Any answer, an error too, comes over a network. */
+/** Any answer, even an error, shows that the network is there. */
 async function check() {
   try {
     await accountApi.getUserCookie()

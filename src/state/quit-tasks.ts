@@ -29,7 +29,7 @@ export interface TaskDetail {
   moment?: 'levaeCheck'
   /** How the user is told about it: "confim_dialog" asks whether the work is to be finished first. */
   type?: string
-  /** Of that question. */
+  /** The title of that question. */
   title?: string
   /** What the user reads while the quit waits. */
   desc?: string
@@ -43,7 +43,7 @@ export class Task {
     this.taskDetail = taskDetail
   }
 
-  /** A task that fails counts as completed, so that it never holds the quit back. */
+  /** A task that fails counts as completed, so that it never blocks the quit. */
   async start(args: Record<string, unknown> = {}): Promise<unknown> {
     const { name, task } = this.taskDetail
     commonLog(`start[${name}] begain!`)
@@ -77,7 +77,7 @@ export class Task {
 export class QuitTaskManager {
   /** Oldest first. */
   eventQueue: Task[] = []
-  /** Of the running wait. */
+  /** The timer of the current wait. */
   timer: ReturnType<typeof setInterval> | null = null
   /** Ticks of the running wait since the queue last changed. */
   notifyCount = 0
@@ -120,7 +120,7 @@ export class QuitTaskManager {
     return this.eventQueue.length
   }
 
-  /** True when all tasks have ended, false when the user calls the quit off. During a wait another one is never answered. */
+  /** True when all tasks have ended, false when the user cancels the quit. A second call during a wait never settles. */
   waitForAllTasks(): Promise<boolean> {
     commonLog('[waitForAllTasks begain]')
     if (this.isEmpty()) return Promise.resolve(true)

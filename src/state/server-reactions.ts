@@ -2,7 +2,7 @@
 import { reactToServers } from '@/data/server-reactions'
 import { useCommonStore } from './common-store'
 
-/** What the feedback page tells about the network, by what the failure's text contains. */
+/** Maps a part of a failure's message to the network status that the feedback page shows. */
 const FAILURES: [part: string, status: number][] = [
   ['Network Error', 1],
   ['timeout', 2],

@@ -29,7 +29,7 @@ export function transferActions(state: CommonState) {
   }
 }
 
-/** The file's name and the time in ms. Files of one name can arrive within one: the later takes the next free one. */
+/** The file's name plus the time in ms. If that id is taken, the next free millisecond is used. */
 function freeId(fileName: string, taken: Set<string>): string {
   let time = Date.now()
   while (taken.has(fileName + time)) time++

@@ -1,4 +1,4 @@
-/** A page's line to the sync service: its messages come on a topic for each module, and commands go out from here. */
+/** A page's channel to the sync service: publishes its messages on a topic per module, and sends commands. */
 import '@/base/common/service-bridge'
 import { addBridgeListener, hybridBridgeAsync, windowId } from '@/base/bridge'
 import { isWeb } from '@/base/common/build'
@@ -6,7 +6,7 @@ import { SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-mess
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 
-/** A burst of commands leads to one look at the account's cloud space, this long after the last. */
+/** The account's cloud space is checked once, this long after a burst of commands. */
 const SPACE_CHECK_MS = 6000
 
 const TOPICS: Partial<Record<SyncModuleEnum, QuorSyncSubscribeModule>> = {
@@ -16,7 +16,7 @@ const TOPICS: Partial<Record<SyncModuleEnum, QuorSyncSubscribeModule>> = {
   [SyncModuleEnum.SYNC_MODULE_INFO]: QuorSyncSubscribeModule.QUOR_SYNC_INFO_MESSAGE,
 }
 
-/** These two keep their state themselves: the callback only hears that something came. */
+/** These two modules keep their own state, so the callback is called without the message. */
 const WITHOUT_RECORD = new Set([SyncModuleEnum.SYNC_MODULE_ALBUM, SyncModuleEnum.SYNC_MODULE_NOTE])
 
 /** Publishes every message of the service from now on; the callback is called before each. */

@@ -76,7 +76,7 @@ export class SyncPollingManager {
     this.updatePollingRate(PollingModeEnum.SLEEP)
   }
 
-  /** One module is in use beside that of the page's route. */
+  /** Marks a module as in use, beside the one that the page's route shows. */
   updateSpecialModuleRate(key: keyof PollingTimes = 'NoteTime') {
     this.send({ ...this.getActiveModules(), [key]: modfyLoopTime.MODIFY_LOOP_TIME_5S })
   }

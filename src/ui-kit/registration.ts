@@ -35,7 +35,7 @@ type Load = () => Promise<Component | { default: Component }>
 /** No first screen needs these: they are loaded when their tag first appears. */
 const later = (load: Load) => defineAsyncComponent(load as () => Promise<Component>)
 
-/** These neither, but most others: they are fetched once the first screen is there, so that no later one jumps. */
+/** Not needed by the first screen but by most others: preloaded once it shows, so that later screens don't jump. */
 const soonNeeded: Load[] = []
 function soon(load: Load) {
   soonNeeded.push(load)

@@ -26,7 +26,7 @@ export class AttachedDevice {
       changed('state')
     }
     this.#transport = new Transport(link, 'host::features=', {
-      // What the phone opens comes out at a port of this computer: the way back of a reverse.
+      // Serves a reversed port: what the phone opens is connected to a port of this computer.
       serve(service) {
         const port = /^tcp:(\d+)$/.exec(service)?.[1]
         return port ? (stream) => joined(createConnection(Number(port), '127.0.0.1'), stream) : undefined
@@ -62,7 +62,7 @@ export class AttachedDevice {
     return [...this.#forwards].map(([from, { to }]) => `${this.serial} ${from} ${to}\n`).join('')
   }
 
-  /** Carries what comes to the local port over to the device, and gives the port's number. */
+  /** Forwards the local port to the device, and returns the port's number. */
   async forward(from: string, to: string): Promise<string> {
     const existing = this.#forwards.get(from)
     if (existing) {

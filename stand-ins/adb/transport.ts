@@ -13,7 +13,7 @@ const AUTH_PUBLIC_KEY = 3
 type Command = 'CNXN' | 'AUTH' | 'OPEN' | 'OKAY' | 'WRTE' | 'CLSE'
 
 export interface TransportWork {
-  /** What carries out a service that the other side wants, or nothing to refuse it. */
+  /** Returns the handler for a service that the other side opens, or undefined to refuse it. */
   serve(service: string): ((stream: Duplex) => void) | undefined
   /** The other side has introduced itself. */
   met?(banner: string): void

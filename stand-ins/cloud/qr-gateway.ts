@@ -34,7 +34,7 @@ export class QrGateway implements CloudService {
     return { sid: randomUUID(), timeout: this.lifetime }
   }
 
-  /** The phone's record as JSON text, or nothing when no phone has scanned the ticket in its time. */
+  /** The phone's record as JSON; undefined when no phone has scanned the ticket in time. */
   waitForPhone(sid: string, left: AbortSignal): Promise<string | undefined> {
     return new Promise((resolve) => {
       const end = (phone: string | undefined) => {

@@ -9,7 +9,7 @@ export interface ServiceReply {
   [more: string]: unknown
 }
 
-/** A reply's record, the very text of a body, or what becomes of the request instead. */
+/** A reply object, a raw body, or what to do with the request in place of answering. */
 export type ServiceAnswer = ServiceReply | string | 'silence' | 'gone'
 
 const refuses = (error: number, data?: number): ServiceReply => ({ error, data })

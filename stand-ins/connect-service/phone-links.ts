@@ -20,7 +20,7 @@ export interface AccountDevice {
 export class PhoneLinks {
   /** The `openId` of the account that the program has told; empty when nobody is signed in. */
   account = ''
-  /** What the list of the account's devices tells otherwise of a phone, by its id. */
+  /** Overrides for a phone's entry in the list of the account's devices, by its id. */
   readonly details = new Map<string, Partial<AccountDevice>>()
   /** Phones of the account to which no link is held, though they are in reach. */
   readonly dropped = new Set<string>()

@@ -1,4 +1,4 @@
-/** The stand-in phones as the connect service finds them over the air: whose network ports are open is in reach. */
+/** The stand-in phones as the connect service finds them. A phone is in reach while its network ports are open. */
 import { connect } from 'node:net'
 import type { PhoneFacts } from '../phone/state.ts'
 
@@ -10,7 +10,7 @@ export interface FoundPhone {
   deviceName: string
   deviceType: 'phone' | 'pad'
   account: string
-  /** Of the account that the phone uses; empty when it uses none. */
+  /** The id of the phone's account; "" when it has none. */
   openid: string
 }
 

@@ -26,7 +26,7 @@ interface LocalServerReply {
 }
 
 export interface ConnectServiceOptions {
-  /** Free ones when absent. */
+  /** Free ports by default. */
   ports?: [number, number]
   search?: PhoneSearch
   /** Tells the program's local server something. */
@@ -74,7 +74,7 @@ export class StandInConnectService implements EventGround {
   readonly #lookEvery: number
   readonly #told = new Map<string, ServiceAnswer[]>()
   readonly #scans = new Set<string>()
-  /** The last list that each route has taken. */
+  /** The last list that each route accepted. */
   readonly #taken = new Map<string, string>()
   #servers: Server[] = []
   #looking: NodeJS.Timeout | undefined

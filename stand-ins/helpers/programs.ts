@@ -9,7 +9,7 @@ export interface HelperStart {
 interface PlayedProgram {
   /** Where `control.ts` reaches it. */
   controlPort: number
-  /** Nothing when it is run in another way than as a helper. */
+  /** Undefined when the program isn't started as a helper. */
   start(args: string[]): HelperStart | undefined
 }
 

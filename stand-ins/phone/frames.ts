@@ -13,7 +13,7 @@ const products: Record<string, unknown> = {
   isSupport: JSON.stringify({ versionCode: 5000 }),
 }
 
-/** The answer's text, or nothing where the phone only listens. */
+/** The answer's text; undefined for frames that the phone doesn't answer. */
 export function answerTo(frame: string, facts: PhoneFacts, behaviour: PhoneBehaviour): string | undefined {
   if (frame === HEARTBEAT) return behaviour.heartbeats ? HEARTBEAT : undefined
   if (frame === 'req_authrity') return `res_authrity${JSON.stringify({ auth: behaviour.mirrorAuthority })}`

@@ -6,7 +6,7 @@ export interface PhoneRequest {
   path: string
   query: Record<string, string>
   token: string | undefined
-  /** The body as JSON or text; of other bodies only their size. */
+  /** The body as JSON or text; for any other body only its size. */
   body: unknown
 }
 

@@ -79,7 +79,7 @@ async function startProgram(data: string): Promise<number> {
   const start = Date.now()
   const program = Program.run({ data })
   await program.mounted()
-  // The log has the moment itself: this process only looks every now and then.
+  // Take the time from the log, since this process only polls.
   const [moment = ''] = program
     .log()
     .match(/^[\d: .-]+(?=.*WINDOW_MOUNTED)/gm)!

@@ -76,7 +76,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
 
   const log = (operation: string, message: string) => logFrom(view.name, operation)(message)
 
-  /** Phones call the local server after scanning. If it doesn't answer it is restarted once; then the code is shown anyway. */
+  /** Phones call the local server after scanning. If it is down it is restarted once, then the code shows anyway. */
   async function checkServer(fromRestart = false): Promise<void> {
     codeInfo.localServerEnable = false
     // A browser has no server of its own: the code alone leads phones to it.

@@ -10,7 +10,7 @@ import { recordedAnswer } from './recorded-commands'
 export interface RunOptions {
   cwd?: string
   timeout?: number
-  /** A question to the user, for one: nobody wants its answer once this program has ended. */
+  /** Kill the command when this program ends. Meant for dialogs, whose answer nobody needs then. */
   endsWithThisProgram?: boolean
   /** How the output's bytes are read; UTF-8 when absent. */
   encoding?: 'utf8' | 'gb18030'
@@ -18,7 +18,7 @@ export interface RunOptions {
 
 const MAX_OUTPUT = 64 * 1024 * 1024
 
-/** Runs a command to its end and gives what it printed. Rejects when it can't be started or fails. */
+/** Runs a command and returns its output. Rejects when it can't be started or fails. */
 export function runCommand(program: string, args: string[] = [], options: RunOptions = {}): Promise<string> {
   const recorded = recordedAnswer(program, args)
   if (recorded !== undefined) return recorded instanceof Error ? Promise.reject(recorded) : Promise.resolve(recorded)
@@ -37,7 +37,7 @@ export function runCommand(program: string, args: string[] = [], options: RunOpt
   })
 }
 
-/** As `runCommand`, while the main process stands still: only for what the first start can't go on without. */
+/** Like `runCommand`, but blocks the main process. Only for what the first start can't go on without. */
 export function runCommandSync(program: string, args: string[] = [], options: RunOptions = {}): string {
   const recorded = recordedAnswer(program, args)
   if (recorded instanceof Error) throw recorded
@@ -55,7 +55,7 @@ function read(output: Buffer, { encoding = 'utf8' }: RunOptions): string {
 
 /** A program that lives no longer than this one. */
 interface StartedProgram {
-  /** Stands in its command line: the numbers of processes are given to others later. */
+  /** A string in its command line, to recognise the process by: process ids are reused. */
   mark: string
   end(): unknown
 }
@@ -63,7 +63,7 @@ interface StartedProgram {
 const running = new Map<ChildProcess, StartedProgram>()
 let tellChange = (_running: typeof running) => {}
 
-/** The listener is told at once what runs already. */
+/** The listener is called at once with the programs that already run. */
 export function onProgramsChanged(listener: typeof tellChange) {
   tellChange = listener
   tellChange(running)
@@ -85,7 +85,7 @@ export function startProgram(program: string, args: string[] = [], options: Spaw
   return child
 }
 
-/** Ends this program's child with it, if necessary by the next start. */
+/** Kills the child when this program ends or, after a crash, at the next start. */
 export function endWithThisProgram(child: ChildProcess, options: Partial<StartedProgram> = {}) {
   if (!child.pid) return
   const [program = '', script = ''] = child.spawnargs

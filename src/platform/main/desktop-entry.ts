@@ -1,6 +1,6 @@
 /** The files by which a Linux desktop knows programs. */
 
-/** `more` are further lines of the entry. */
+/** `more` holds further lines for the entry. */
 export function desktopEntry(name: string, command: string[], ...more: string[]): string {
   const lines = ['[Desktop Entry]', 'Type=Application', `Name=${name}`, `Exec=${command.map(quote).join(' ')}`, ...more]
   return `${lines.join('\n')}\n`

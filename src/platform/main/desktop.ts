@@ -9,7 +9,7 @@ const OPENERS = { darwin: 'open', win32: 'explorer.exe' } as Record<string, stri
 /** Opens a web address or a folder. */
 export function openOutside(target: string) {
   shown.opened.push(target)
-  // There may be nobody to look at it.
+  // Without a display nothing can be shown.
   if (!hasDisplay()) return
   startProgram(OPENERS[process.platform] ?? 'xdg-open', [target], { detached: true, stdio: 'ignore' }).unref()
 }

@@ -14,7 +14,7 @@ export interface MessageOptions {
 
 export interface OpenOptions {
   title?: string
-  /** The button that takes the choice. */
+  /** The label of the confirm button. */
   buttonLabel?: string
   property: 'openDirectory' | 'openFile'
 }
@@ -23,7 +23,7 @@ type MessageWindow = (options: MessageOptions) => Promise<number>
 
 let messageWindow: MessageWindow | undefined
 
-/** The shell puts in here how it shows a message. */
+/** Called by the shell at its start, with its way of showing a message. */
 export function setMessageWindow(show: MessageWindow) {
   messageWindow = show
 }
@@ -35,13 +35,13 @@ function closed(reason: Error) {
   return FIRST
 }
 
-/** Gives the index of the clicked button; the first when the message was only closed. */
+/** Returns the index of the clicked button, or 0 when the message was closed. */
 export async function showMessage(options: MessageOptions): Promise<number> {
   const answer = await ask({ kind: 'message', ...options }, messageWindow?.(options).catch(closed))
   return typeof answer === 'number' ? answer : FIRST
 }
 
-/** Gives the chosen paths, or nothing when the user cancelled. */
+/** Returns the chosen paths; undefined when the user cancelled. */
 export async function chooseFiles({ title = '', property, buttonLabel }: OpenOptions): Promise<string[] | undefined> {
   const kind = property === 'openDirectory' ? 'folder' : 'file'
   const dialog = { kind: 'open' as const, title, buttons: buttonLabel ? [buttonLabel] : [] }
@@ -49,13 +49,13 @@ export async function chooseFiles({ title = '', property, buttonLabel }: OpenOpt
   return Array.isArray(answer) ? answer : undefined
 }
 
-/** Gives the path under which the user wants a file to be saved, or nothing. */
+/** Returns the path that the user chose for saving; undefined when cancelled. */
 export async function chooseSavePath(defaultName: string): Promise<string | undefined> {
   const answer = await ask({ kind: 'save', defaultName }, path({ kind: 'save', title: '', name: defaultName }))
   return Array.isArray(answer) ? answer[0] : undefined
 }
 
-/** Nothing where there is no display: the question stays open. */
+/** Without a display no dialog is shown, and the question stays open for a test to answer. */
 function path(question: PathQuestion): Promise<string[] | undefined> | undefined {
   if (!hasDisplay()) return undefined
   return askForPath(question).then(

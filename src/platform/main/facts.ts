@@ -43,7 +43,7 @@ export const isMac = () => facts.platform === 'darwin'
 /** The user's language and country, such as "zh-CN". */
 export const systemLocale = () => navigator.language
 
-/** For tests: other facts until the returned function is called. */
+/** For tests: overrides the facts until the returned function is called. */
 export function pretend(other: Partial<PlatformFacts>): () => void {
   const before = { ...facts }
   Object.assign(facts, other)

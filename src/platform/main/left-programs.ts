@@ -1,9 +1,9 @@
-/** Ends the programs that a killed run had started to live no longer than itself. */
+/** Kills the child programs that an earlier, killed run has left behind. */
 import { setTimeout as wait } from 'node:timers/promises'
 import { onProgramsChanged, runCommand } from './commands'
 import { openRunNote } from './run-note'
 
-/** Most notice by themselves that this program is gone, and end in order. */
+/** Most notice by themselves that this program is gone, and exit cleanly within this time. */
 const GRACE_MS = 1000
 
 interface LeftProgram {

@@ -8,7 +8,7 @@ export const localFile = (url: string, isWindows = process.platform === 'win32')
 /** The browser ends the connection at a message of 100 MB, and a file's bytes grow by a third on the way. */
 const LARGEST_SHOWN = 70 * 1024 * 1024
 
-/** The bytes of a file that a page wants to show; nothing when it can't be had. */
+/** The bytes of a file that a page wants to show; undefined when it can't be read. */
 export async function readToShow(file: string): Promise<Buffer | undefined> {
   try {
     const { size } = await stat(file)

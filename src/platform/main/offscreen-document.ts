@@ -1,8 +1,8 @@
-/** Documents that are laid out and never shown: to be printed, or read the way they look. Their scripts don't run. */
+/** Documents that are laid out but never shown, for printing or for reading their layout. Their scripts don't run. */
 import type { Bounds } from './windows'
 
 export interface OffscreenDocument {
-  /** What the function answers in the document. It travels there as text, so it may use nothing from outside itself. */
+  /** Runs the function in the document. It is sent as source code, so it can't use anything outside itself. */
   read<T>(question: () => T): Promise<T>
   /** The bytes of a picture that the document shows, by its address. */
   resource(url: string): Promise<Buffer>

@@ -5,13 +5,13 @@ import { runCommand } from './commands'
 export interface PathQuestion {
   kind: 'file' | 'folder' | 'save'
   title: string
-  /** What a file to be saved is called unless the user changes it. */
+  /** The suggested name of the file to be saved. */
   name?: string
 }
 
 type Command = [program: string, ...args: string[]]
 
-/** The commands that can ask; the first one that is installed does. */
+/** The commands that can show the dialog. The first one that is installed is used. */
 const COMMANDS: Record<string, (question: PathQuestion) => Command[]> = {
   linux({ kind, title, name = '' }) {
     const zenity = { file: [], folder: ['--directory'], save: ['--save', '--confirm-overwrite', `--filename=${name}`] }
@@ -49,7 +49,7 @@ const COMMANDS: Record<string, (question: PathQuestion) => Command[]> = {
 
 const CANCELLED = 1
 
-/** Gives the chosen path, or nothing when the user cancelled. Rejects when no program is there that could ask. */
+/** Returns the chosen path, or undefined when the user cancelled. Rejects when no dialog program is installed. */
 export async function askForPath(question: PathQuestion): Promise<string | undefined> {
   const commands = COMMANDS[process.platform]!(question)
   for (const [program, ...args] of commands) {

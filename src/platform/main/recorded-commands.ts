@@ -42,7 +42,7 @@ export function answerCommand(program: string, reply: Reply): () => void {
   return () => forTests.delete(nameOf(program))
 }
 
-/** The recorded answer to a command, or nothing when it is to be run. */
+/** The recorded answer to a command; undefined when the command is really to be run. */
 export function recordedAnswer(program: string, args: string[]): string | Error | undefined {
   const name = nameOf(program)
   const reply = forTests.get(name) ?? (isRealSystem() ? undefined : systemCommands[name])

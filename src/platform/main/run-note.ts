@@ -1,4 +1,4 @@
-/** Notes what this run has going on, for the next start to clean up after it when it is killed. */
+/** Records what this run has started, so that the next start can clean up if this run is killed. */
 import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { appPaths } from './app-paths'
@@ -16,7 +16,7 @@ export function openRunNote<T>(name: string): RunNote<T> {
     write(now) {
       try {
         if (!now.length) return rmSync(file, { force: true })
-        // At once: a run that is killed while it writes must leave its earlier note.
+        // Write and rename, so that a kill during the write leaves the earlier note intact.
         writeFileSync(`${file}.next`, JSON.stringify(now))
         renameSync(`${file}.next`, file)
       } catch (error) {

@@ -41,7 +41,7 @@ export async function becomeFirstInstance(
   for (;;) {
     if (await listens(server, address)) {
       server.unref()
-      // Every user of the computer can reach the socket, but only this one can read the file. Nobody waits for it: the
+      // Every user of the computer can reach the socket, but only this one can read the key file. It isn't awaited: the
       // module that makes the key takes long to load.
       void import('node:crypto').then(({ randomUUID }) => {
         key = randomUUID()
@@ -72,7 +72,7 @@ function socketAddress(dataFolder: string): string {
   return join(os.tmpdir(), `${name}.sock`)
 }
 
-/** Tells folders apart, no more: a name is needed before a cryptographic digest could be loaded. */
+/** A simple hash to tell folders apart. The name is needed before the crypto module could be loaded. */
 function digest(text: string): string {
   let hash = 0xcbf29ce484222325n
   for (const byte of Buffer.from(text)) hash = BigInt.asUintN(64, (hash ^ BigInt(byte)) * 0x100000001b3n)

@@ -1,4 +1,4 @@
-/** Tells when the computer's clock was set, or its time zone changed. Node has no event for that, so it is looked at. */
+/** Notices when the computer's clock is set or its time zone changes. Node has no event for that, so this polls. */
 
 export enum ClockChange {
   TIME = 'NSSystemClockDidChangeNotification',
@@ -9,7 +9,7 @@ const CHECK_MS = 5000
 /** A timer may be this late without the clock having been set. */
 const TOLERANCE_MS = 1000
 
-/** How far the clock is ahead of one that nobody can set. */
+/** The difference between the wall clock and the monotonic clock. */
 const lead = () => Date.now() - performance.now()
 
 function timeZone(): string {

@@ -9,14 +9,14 @@ import { openRunNote } from './run-note'
 
 export interface TemporaryPath {
   path: string
-  /** Removes the file or folder that is there. */
+  /** Removes the file or folder. */
   remove(): Promise<void>
 }
 
 const inUse = new Map<string, TemporaryPath>()
 let noteUse = (_paths: string[]) => {}
 
-/** `stopUse` ends what would go on writing there. */
+/** `stopUse` stops whatever still writes there, before the path is removed. */
 export function temporaryPath(folder: string, stopUse: () => Promise<unknown> = async () => {}): TemporaryPath {
   const path = join(folder, `.${randomUUID()}.part`)
   const temporary = {
@@ -33,7 +33,7 @@ export function temporaryPath(folder: string, stopUse: () => Promise<unknown> = 
   return temporary
 }
 
-/** Has a file written under another name beside it, and gives it its own once that is done. A failure leaves nothing. */
+/** Has `write` fill a temporary file beside the path, and renames it when done. A failure leaves no file. */
 export async function completeFile(path: string, write: (temporary: string) => Promise<unknown>) {
   const temporary = temporaryPath(dirname(path))
   try {

@@ -15,7 +15,7 @@ export interface KeyStore {
 
 export interface UserCipher {
   close(text: string): string
-  /** Throws when the text was closed with another key, or never. */
+  /** Throws when the text wasn't encrypted, or was with another key. */
   open(sealed: string): string
 }
 
@@ -24,7 +24,7 @@ const KEY_BYTES = 32
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
 
-/** AES-256-GCM. A closed text is nonce, tag and cipher text in base64. */
+/** AES-256-GCM. An encrypted value is nonce, tag and cipher text in Base64. */
 export function userCipher(store: KeyStore): UserCipher {
   return {
     close(text) {
@@ -67,7 +67,7 @@ function makeKey(path: string): Buffer {
   const key = randomBytes(KEY_BYTES)
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, key, { mode: 0o600 })
-  // The mode above counts for a new file only; a damaged one keeps its own.
+  // The mode above only applies to a new file, not to a damaged one that was overwritten.
   chmodSync(path, 0o600)
   return key
 }

@@ -28,7 +28,7 @@ export interface WindowOptions extends Size {
   looks?: Partial<WindowLooks>
 }
 
-/** Wishes about a window's looks that not every system can fulfil. They are kept, so that they can be asked for. */
+/** Options for a window's looks that not every system supports. They are stored either way, and can be read back. */
 export interface WindowLooks {
   frame: boolean
   transparent: boolean
@@ -45,7 +45,7 @@ export interface WindowLooks {
   buttonPosition: { x: number; y: number }
 }
 
-/** A close that a listener can hold back. */
+/** A close that a listener can prevent. */
 export interface CloseRequest {
   hold(): void
   readonly isHeld: boolean
@@ -78,7 +78,7 @@ export interface PageEvents {
 }
 
 export interface WindowPage extends PageHandle, Pick<EventEmitter<PageEvents>, 'on' | 'once' | 'off'> {
-  /** A hidden window's page is loaded when it gets its first message. News that a fresh page reads itself needn't wake it. */
+  /** True until a hidden window's page gets its first message. Don't wake it with news that a fresh page reads itself. */
   readonly isAsleep: boolean
   load(url: string): Promise<void>
   /** False when the page has stopped working: not even the shell gets an answer from it. */
@@ -123,13 +123,13 @@ export interface AppWindow extends EventEmitter<WindowEvents> {
   /** Lays the program's loading page over the window until `uncover`. */
   cover(html: string): void
   uncover(): void
-  /** Asks the window to close; listeners of "close" may hold it back. */
+  /** Asks the window to close; listeners of "close" may prevent it. */
   close(): void
   /** Closes at once and asks nobody. */
   destroy(): void
 }
 
-/** What opens windows; the shell puts itself in here when it starts. */
+/** Opens windows. The shell registers itself as this when it starts. */
 export interface WindowMaker {
   open(options: WindowOptions): AppWindow
   all(): AppWindow[]

@@ -4,7 +4,7 @@
  */
 import { CONNECT_MODE } from './vocabulary'
 
-/** What a step piece begins with, for each way of connecting. */
+/** The letter that each step of an attempt begins with, by connection mode. */
 export const CONNECT_TYPE = {
   [CONNECT_MODE.USB]: 'U',
   [CONNECT_MODE.SCAN]: 'S',

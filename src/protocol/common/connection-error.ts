@@ -54,7 +54,7 @@ export class ErrorX extends Error {
   }
 }
 
-/** Marks a failure with the step it happened in; its own message, name and stack stay. */
+/** Tags an error with the step in which it happened. Its message, name and stack are kept. */
 export function newErrorX(code: string, cause: unknown): ErrorX {
   if (!(cause instanceof Error)) return new ErrorX(code, String(cause))
   const error = new ErrorX(code, cause.message)

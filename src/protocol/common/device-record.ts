@@ -5,7 +5,7 @@
 import type { CONNECT_MODE, CONNECT_STATE, DeviceType } from './vocabulary'
 
 export interface DeviceRecord {
-  /** The attempt: 4 random letters or digits, "_" and the time in ms, or the id that the phone sent. */
+  /** The attempt's id: 4 random letters or digits, "_" and the time in ms; or the id that the phone sent. */
   connectionId?: string
   deviceType?: DeviceType
   connectFlag?: CONNECT_MODE
@@ -21,10 +21,10 @@ export interface DeviceRecord {
   autoConnect?: boolean
   /** Pre-connected by the connect service, as a device of the same account. */
   isPreConnect?: boolean
-  /** Of the scanned QR code. */
+  /** The token of the scanned QR code. */
   token?: string
 
-  /** Of the phone's connection server, as this computer reaches it. */
+  /** The port of the phone's connection server, as this computer reaches it. */
   port?: number
   /** The phone started the connection. */
   passive?: boolean
@@ -43,7 +43,7 @@ export interface DeviceRecord {
   /** In ms since the epoch. */
   lastSuccessTime?: number
 
-  /** In GB, as numbers or their texts; the two below in bytes. */
+  /** In GB, as a number or a string. The two fields below are in bytes. */
   totalStorage?: number | string
   availableStorage?: number | string
   totalByte?: number
@@ -56,7 +56,7 @@ export interface DeviceRecord {
   innerRoot?: string
   widthPixels?: number
   heightPixels?: number
-  /** "1": the phone is navigated by other than its default gestures. */
+  /** "1" when the phone doesn't use its default navigation gestures. */
   naviState?: '0' | '1'
   isFoldScreen?: boolean
   /** The first characters of the phone's Bluetooth id, as hexadecimal codes. */
@@ -98,7 +98,7 @@ export interface AdbDeviceEntry {
   id: string
   /** `DeviceType`; adb's own state word ("device") when the device's properties could not be read. */
   type: string
-  /** The name it is sold under. */
+  /** The marketing name. */
   model?: string
   /** In lower case. */
   brand?: string
@@ -108,7 +108,7 @@ export interface AdbDeviceEntry {
   ip?: string
 }
 
-/** A device in one of the connect service's lists. What else the service tells about it travels along unchanged. */
+/** A device in one of the connect service's lists. Further fields from the service are passed along unchanged. */
 export interface FoundDevice {
   /** Its Bluetooth identity; the WLAN list calls the same value `deviceId`. */
   id?: string

@@ -29,7 +29,7 @@ export enum AppProcessName {
   QUOR_SERVICE_SDK = 'QUOR_SERVICE_SDK',
 }
 
-/** What a helper program's text frame begins with; a JSON object follows at once. */
+/** The prefixes of a helper program's text frames. A JSON object follows directly. */
 export enum AppProcessMsgType {
   FORWARD = 'forward:',
   RPC = 'command:',
@@ -50,7 +50,7 @@ export enum APP_PROCESS_EVENT_NAME {
   ON_MOBILE_DEVICE_DISCONNECTED = 'on_mobile_device_disconnected',
   ON_PHONE_BIZ_APP_CONNECTED = 'on_phone_biz_app_connected',
   ON_PHONE_BIZ_APP_DISCONNECTED = 'on_phone_biz_app_disconnected',
-  /** Also heard for one device, as this text, ":" and the device's helper id. */
+  /** Also emitted for each device, as this name, ":" and the device's helper id. */
   ON_STATE_CHANGED = 'on_state_changed',
   ON_START_KEY_MOUSE_COOPERATION_RESULT = 'onStartKeyMouseCooperationResult',
   ON_POSITION_INFO_CHANGED = 'on_position_info_changed',

@@ -12,7 +12,7 @@ export function frameWithoutLength(payload: string): string {
   return `#${payload}`
 }
 
-/** The payload by its length, or what there is of it. Empty when the text is no frame, or has no length. */
+/** The payload, up to its stated length. "" when the text is no frame or has no length. */
 export function readFrame(text: string): string {
   const separator = text.indexOf('#')
   if (separator < 0) return ''
@@ -37,7 +37,7 @@ export function readFrameSplit(text: string): string {
   return text.split('#')[1] ?? ''
 }
 
-/** True for the JSON text of an object, an array or null: what a payload can be. */
+/** Whether the string is the JSON of an object, an array or null, as a payload must be. */
 export function IsJson(text: string): boolean {
   try {
     return typeof JSON.parse(text) === 'object'

@@ -55,7 +55,7 @@ export interface ConnectedUsbInfo {
 /** What the main process needs to bring a phone up over adb. */
 export interface UsbBringUp {
   device: AdbDeviceEntry
-  /** Of this attempt; never logged. */
+  /** This attempt's token. Never logged. */
   token: string
   account: string
   connectionId: string
@@ -105,7 +105,7 @@ declare module '@/platform/common/channels' {
   interface Lookups {
     /** The local port that leads to the phone with this adb serial. */
     'deviceManager/port': (serial: string) => number
-    /** In ms; nothing when the device isn't at a cable. */
+    /** When the device was attached, in ms; undefined when it isn't. */
     'deviceManager/attachedSince': (serial: string) => number | undefined
     'computer/facts': () => ComputerFacts
     'computer/isSupportBleOrWlanConnect': () => boolean
@@ -122,7 +122,7 @@ declare module '@/platform/common/channels' {
     'history/haveAutoConnectDevice': (deviceType?: DeviceType) => boolean
     'history/lastConnectDevice': (deviceType?: DeviceType) => DeviceRecord | null
     'history/lastConnectDeviceType': () => DeviceType | null
-    /** Stored when the answer comes; with the flag, the type of the last connection stays as it was. */
+    /** Stored by the time the answer comes. With the flag, the type of the last connection is left unchanged. */
     'history/setLastConnectDevice': (record: DeviceRecord, keepsType?: boolean) => void
   }
 }

@@ -148,7 +148,7 @@ export interface UsbPreConnectDevice {
 }
 
 declare module '@/platform/common/channels' {
-  /** The prompt window's page answers for the main window's: the main process hands these on to it. */
+  /** Answers from the prompt window, which the main process forwards to the main window's page. */
   interface ToMain {
     [ConnectionRendererEvent.USB_CONNECT_TO_PHONE]: (device: AdbDeviceEntry, isConfirmed?: boolean) => void
     [ConnectionRendererEvent.OPEN_CLEAR_TASK_SETTING]: (deviceId: string) => void
@@ -184,7 +184,7 @@ declare module '@/platform/common/channels' {
     [ConnectionRendererEvent.WLAN_DEVICES_UPDATE]: (found: { devices: FoundDevice[] }) => void
     /** Answered on the same channel. */
     [ConnectionRendererEvent.GET_CONNECT_STATUS]: (question: { deviceType: string }) => void
-    /** Analytics items of other programs; what isn't one is logged. */
+    /** Analytics items from other programs. Malformed ones are logged. */
     [ConnectionRendererEvent.APP_BURY_POINT]: (items: unknown) => void
     /** Answered on `CONNECT_DEVICE_REPLY`. */
     [ConnectionRendererEvent.CONNECT_DEVICE]: (request: { eventId: string; deviceId: string }) => void

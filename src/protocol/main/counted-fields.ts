@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream'
 
 const SIGNS = ['readable', 'end', 'close', 'error']
 
-/** The next bytes, or nothing when the stream ends before there are so many. */
+/** Reads `size` bytes; undefined when the stream ends first. */
 export function readBytes(stream: Readable, size: number): Promise<Buffer | undefined> {
   if (!size) return Promise.resolve(Buffer.alloc(0))
   return new Promise((resolve) => {
@@ -18,7 +18,7 @@ export function readBytes(stream: Readable, size: number): Promise<Buffer | unde
   })
 }
 
-/** A text after its length in four hexadecimal digits, the form in which the adb server speaks. */
+/** Reads a string that follows its length in four hexadecimal digits, as the adb server sends it. */
 export async function readCounted(stream: Readable): Promise<string | undefined> {
   const size = await readBytes(stream, 4)
   const length = size && Number.parseInt(size.toString(), 16)

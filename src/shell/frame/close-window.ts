@@ -7,7 +7,7 @@ import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { report } from './report'
 
-/** Asks the user, until a choice has been made for good. */
+/** Asks the user, unless a choice is remembered. */
 export function closeMainPanel() {
   if (!Storage.getItem('rememberCloseMode')) {
     commonLog('点击关闭按钮弹出退出方式弹窗')

@@ -1,4 +1,4 @@
-/** Reports of what is done with a window. They are fetched when the first is due: no first screen needs them. */
+/** Sends a report about the window. The reports' code is loaded on first use. */
 export function report(tell: (reports: typeof import('./window-reports')) => void) {
   void import('./window-reports').then(tell)
 }

@@ -56,7 +56,7 @@ export function setBtnStateReport(appInfo: AppInfo) {
   sendTask({ eventId: EVENT.PC_SET_BTN_STATE, params })
 }
 
-/** All settings as one flat record. Texts "1" and "0" but for `auto_phone_projection`. */
+/** All settings as one flat object. The values are "1" and "0", except for `auto_phone_projection`. */
 export function switchStates({ notifyOn, autoStartOn, vireZuzaOn, calendarSyncOn, albumSyncOn }: AppInfo) {
   const synced = (state: number | undefined) => (isLogin() ? text(Number(state) === 1) : '2')
   return {
@@ -87,5 +87,5 @@ export function switchStates({ notifyOn, autoStartOn, vireZuzaOn, calendarSyncOn
 const text = (isTrue: boolean) => (isTrue ? '1' : '0')
 const holds = (key: StorageKey) => Boolean(Storage.getItem(key))
 const contains = (key: KeyHolding<string>, part: string) => Boolean(Storage.getItem(key)?.includes(part))
-/** Of switches that are on until somebody turns them off, kept as 1 and 0 or as true and false. */
+/** For switches that are on by default, and are stored as 1 and 0 or as true and false. */
 const isOn = (key: StorageKey) => text(Number(Storage.getItem(key) ?? 1) === 1)

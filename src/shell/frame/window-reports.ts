@@ -56,7 +56,7 @@ export function reportMainWindowClose() {
   sendTask({ eventId: EVENT.PC_CLOSE_APP, params })
 }
 
-/** Begun ones count. */
+/** Rounded up. */
 function minutesOfUse(): number {
   const openTime = Number(Storage.getItem('openTime')?.openTime) || Date.now()
   return Math.max(1, Math.ceil((Date.now() - openTime) / MINUTE_MS))

@@ -8,11 +8,11 @@ import { isWeb } from '@/base/common/build'
 const NOTES = '/note'
 const ORDER_WAIT_MS = 2000
 
-/** Until the server has answered, or failed to. */
+/** True until the server has answered or failed. */
 let isOrderUnknown = isWeb
 
 export async function fallBack({ path }: RouteLocationNormalized): Promise<NavigationGuardReturn> {
-  // Without a screen of its own the last resort stays an empty content area.
+  // The last fallback has no screen, and shows an empty content area.
   if (path === NOTES) return true
   return isOrderUnknown ? firstModule() : NOTES
 }

@@ -6,7 +6,7 @@ import { apiModuleEnum } from '@/data/common/database-calls'
 const api = new ApiBase('note-api')
 api.module = apiModuleEnum.FRAMEWORK_MODULE
 
-/** A JSON text: a list of routes, without their "/". Nothing when none was ever saved. */
+/** A JSON array of routes without their "/". Undefined when none was ever saved. */
 export const getHomeFunSort = () =>
   api.requestBranch<string | null | undefined>({
     url: '/account/getHomeFunSort',

@@ -4,7 +4,7 @@
  */
 const NAMES = ['code', 'authCode']
 
-/** Whether the window closes. Only one that a page has opened does. */
+/** Returns whether the window is closing. Only a window that a page has opened can. */
 export function getAuthCode(): boolean {
   const pairs = location.search.slice(1).split('&')
   const codes = pairs.map((pair) => pair.split('=')).filter(([name]) => NAMES.includes(name!))

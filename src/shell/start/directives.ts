@@ -50,7 +50,7 @@ function fetchVisible(entries: IntersectionObserverEntry[]) {
   }
 }
 
-/** There is one attempt. */
+/** A failed load isn't retried. */
 async function show(image: HTMLImageElement, address: string) {
   const picture = new Image()
   picture.src = address

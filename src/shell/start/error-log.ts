@@ -2,7 +2,7 @@
 import type { App } from 'vue'
 import { commonLog } from '@/base/common/log'
 
-/** The browser's own notice that a layout took one more round. It means nothing. */
+/** The browser's harmless notice that a layout took one more round. */
 const LAYOUT_NOTICE = /^ResizeObserver loop/
 
 export function logErrors(app: App) {

@@ -56,7 +56,7 @@ function listenAsMainWindow() {
   if (useSystemStore().sys.isMac) on(SERVER_MESSAGE_ENUM.OPEN_DIALOG, startMacServices)
 }
 
-/** The main process found the local services of macOS stopped. While an update is installed they have to be. */
+/** Starts the macOS services that the main process found stopped, unless an update is being installed. */
 function startMacServices() {
   const { upgradeStatus } = useCommonStore()
   if (upgradeStatus === UPGRADE_STATUS_ENUM.PROCESS) {

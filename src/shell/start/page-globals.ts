@@ -7,7 +7,7 @@ import { initRenderLog } from '@/base/page-log'
 import { browserStorageBackend, startLiveStorage } from '@/base/page-storage'
 
 declare global {
-  /** The page's logger for lines that are written enciphered. */
+  /** The page's logger for encrypted lines. */
   var _encryptLog: Logger
 }
 

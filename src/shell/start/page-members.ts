@@ -1,4 +1,4 @@
-/** What every screen component finds on itself, beside the members of the kit, the texts and the reports. */
+/** Adds the properties that every component has, beside those of the kit, the texts and the reports. */
 import type { App } from 'vue'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'

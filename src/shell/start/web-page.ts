@@ -7,7 +7,7 @@ export function startWebPage() {
   window.addEventListener('storage', followOtherPages)
 }
 
-/** Other pages of the site tell through the browser's storage how far a file has come. */
+/** Other pages of the site share their upload progress through the browser's storage. */
 function followOtherPages({ key, newValue }: StorageEvent) {
   if (key === 'uploadPercent') useCommonStore().setUploadPercent(JSON.parse(newValue ?? '[]'))
   if (key === 'progressVisible') useCommonStore().setProgressVisible(newValue !== 'false')

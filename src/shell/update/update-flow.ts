@@ -29,7 +29,7 @@ export enum UpdateStep {
   DOWNLOADED = 3,
 }
 
-/** The first screen is looked at before a dialog covers it. */
+/** Lets the user see the first screen before a dialog covers it. */
 const SHOW_AFTER_MS = 800
 const GUIDE_AFTER_MS = 1000
 /** macOS checks the package in the meantime. */

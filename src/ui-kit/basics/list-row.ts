@@ -3,9 +3,9 @@ export interface ListRowText {
   title?: string
   /** A second line, under the title. */
   desc?: string
-  /** A line that explains. */
+  /** An explanatory line. */
   explain?: string
-  /** One more line that explains. */
+  /** A second explanatory line. */
   hopeExplaino?: string
   /** A text after the title that can be clicked. */
   linkTitle?: string
@@ -14,6 +14,6 @@ export interface ListRowText {
 export interface ListRow extends ListRowText {
   /** Shows an arrow in place of the `suffix` slot. */
   arrow?: boolean
-  /** The whole row can be clicked, and says so. */
+  /** The whole row is clickable, and looks it. */
   link?: boolean
 }

@@ -12,7 +12,7 @@ export interface CheckboxGroup {
 export const checkboxGroupKey = '__checkBoxRoot' as unknown as InjectionKey<CheckboxGroup>
 
 export interface CheckboxProps {
-  /** Alone: whether it is checked. In a group: what this box stands for. */
+  /** Outside a group: whether it is checked. In a group: the value that this box stands for. */
   value?: unknown
   disabled?: boolean
 }

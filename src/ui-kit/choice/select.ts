@@ -21,7 +21,7 @@ export function findListSide(field: HTMLElement, lineCount: number): ListSide {
   return end > window.innerHeight ? 'top' : 'bottom'
 }
 
-/** "12" as 12, every other text as it is. */
+/** Turns "12" into 12, and leaves any other string as it is. */
 export function readNumber(text: string): string | number {
   const number = Number(text)
   return text.trim() === '' || Number.isNaN(number) ? text : number

@@ -11,7 +11,7 @@ export const contextmenu: Directive<HTMLElement, string | undefined, string> = {
     if (!menu) return
     const reference: Reference = { el: element, vnode }
     menu.addRef(reference)
-    // All elements of a menu give it their name; the last one's stays.
+    // The menu takes its id from the elements bound to it. The last one wins.
     if (element.id) menu.$contextmenuId = element.id
     bound.set(element, { menu, reference })
   },

@@ -8,7 +8,7 @@ const HOVERED = '.v-contextmenu-item--hover'
 const ENTRY = '.v-contextmenu-item:not(.v-contextmenu-item--disabled)'
 const SUBMENU = '.v-contextmenu-submenu'
 
-/** Until the returned function is called. */
+/** Handles the menu's keys until the returned function is called. */
 export function followKeys(menu: HTMLElement, hide: () => void): () => void {
   function press(event: KeyboardEvent) {
     if (!act(event.key)) return
@@ -16,7 +16,7 @@ export function followKeys(menu: HTMLElement, hide: () => void): () => void {
     event.stopPropagation()
   }
 
-  /** Says whether the key is one of the menu's. */
+  /** Returns whether the menu has handled the key. */
   function act(key: string): boolean {
     const active = [...menu.querySelectorAll<HTMLElement>(HOVERED)].at(-1)
     const [ahead, back] =

@@ -64,7 +64,7 @@ export interface MenuEvents {
   hide: [menu: Menu]
 }
 
-/** A click by key has no place: it counts as one at the end of what was clicked. */
+/** A keyboard click has no position, so the end of the clicked element is used. */
 function pointerOf(event: MouseEvent): Pointer {
   if (event.type !== 'click' || event.detail) return event
   const clicked = event.target as Element
@@ -129,7 +129,7 @@ export function useMenu(props: MenuProps & { eventType: string }, emit: Emit) {
     removeMasker()
   }
 
-  /** Takes the clicks, so that they reach nothing underneath. */
+  /** Lays a mask over the page, so that clicks reach nothing underneath. */
   function layMasker() {
     removeMasker()
     masker = document.createElement('div')
@@ -158,7 +158,7 @@ export function useMenu(props: MenuProps & { eventType: string }, emit: Emit) {
     emit(isVisible ? 'show' : 'hide', self)
     if (!isVisible) return
     const stopKeys = followKeys(element.value!, hide)
-    // Not before the event that opened the menu has gone its way: it would close it.
+    // Listen only after the opening event has finished, or it would close the menu again.
     const clicks = setTimeout(() => document.body.addEventListener('click', clickBody))
     onEnd(() => {
       stopKeys()

@@ -6,7 +6,7 @@ export interface RegisteredMenu {
   hide(): void
 }
 
-/** Under this name a menu hands itself to its entries. */
+/** The key under which a menu provides itself to its entries. */
 export const menuOfEntry = '$$contextmenu'
 
 export const $$VContextmenu = new Map<MenuKey, RegisteredMenu>()

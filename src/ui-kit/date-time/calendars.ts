@@ -36,7 +36,7 @@ export interface Calendar {
   monthOf(date: Date): Month
   dayOf(date: Date): number
   spanOf(month: Month): MonthSpan
-  /** Nothing at the last month that the picker offers. */
+  /** Undefined at the last month that the picker offers. */
   next(month: Month): Month | undefined
   previous(month: Month): Month | undefined
   monthsIn(year: number): Month[]

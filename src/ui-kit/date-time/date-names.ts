@@ -11,7 +11,7 @@ const language = computed(() => locale.value.replaceAll('_', '-'))
 
 /** Seven short names from the week's first day on: 1 is Monday, 7 Sunday. */
 export function weekdayNames(firstDayOfWeek: number): string[] {
-  // A letter or two say as much in these as three do elsewhere, and their short names are as long as the long ones.
+  // In these languages the short names are as long as the full ones, so the narrow ones are used.
   const weekday = /^(zh|ar|th)/.test(language.value) ? 'narrow' : 'short'
   const { format } = new Intl.DateTimeFormat(language.value, { weekday })
   return Array.from({ length: 7 }, (_, column) => format(new Date(2024, 0, firstDayOfWeek + column)))

@@ -10,7 +10,7 @@ export type BoundValue = Date | number | string | null | undefined
 /** Says that a bound value is a number of milliseconds. */
 const TIMESTAMP = 'timestamp'
 
-/** The bound value as a date; nothing when there is none or it can't be read. */
+/** The bound value as a date; undefined when there is none or it can't be parsed. */
 export function readValue(value: BoundValue, valueFormat?: string): Date | undefined {
   if (value === null || value === undefined || value === '') return undefined
   if (value instanceof Date) return valid(new Date(value))
@@ -37,7 +37,7 @@ export function timePart(pattern: string): string {
   return pattern.match(/[Hhms](.*[HhmsaA])?/)?.[0] ?? ''
 }
 
-/** Reads a text by its pattern; nothing when it names no date. A pattern without a year takes the given one. */
+/** Parses a text by its pattern; undefined when it is no date. A pattern without a year uses the given one. */
 export function parseDate(text: string, pattern: string, year?: number): Date | undefined {
   const lacksYear = year !== undefined && !pattern.includes('y')
   const fullPattern = toLenient(toDayjs(lacksYear ? `yyyy ${pattern}` : pattern))

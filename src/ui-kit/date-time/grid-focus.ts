@@ -4,7 +4,7 @@
  */
 import { ref, watch } from 'vue'
 
-/** `start` gives the button that Tab reaches first; the focused one takes over as `stop`. */
+/** `start` returns the button that Tab reaches first. After that, the focused button is the tab stop. */
 export function useGridFocus(columns: () => number, start: () => number) {
   const stop = ref(start())
   watch(start, (next) => (stop.value = next))

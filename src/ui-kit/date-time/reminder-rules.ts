@@ -36,7 +36,7 @@ export function daysOfKey(key: string, isRtl: boolean): number {
 
 const FARTHEST_DAYS = 365
 
-/** The next day in steps of so many days that isn't disabled, at the same time of day; nothing within a year. */
+/** The next enabled day in steps of `step` days, at the same time of day; undefined if there is none within a year. */
 export function nextEnabledDay(from: Date, step: number, isDisabled: (day: Date) => boolean): Date | undefined {
   for (let days = step; Math.abs(days) <= FARTHEST_DAYS; days += step) {
     const day = new Date(from)
@@ -46,7 +46,7 @@ export function nextEnabledDay(from: Date, step: number, isDisabled: (day: Date)
   return undefined
 }
 
-/** The next hour in that direction that isn't disabled, from the last on to the first again; the same when all are. */
+/** The next enabled hour in that direction, wrapping around; the same hour when all are disabled. */
 export function stepHour(hour: number, direction: -1 | 1, disabled: readonly boolean[]): number {
   const hours = disabled.map((_, steps) => (hour + (steps + 1) * direction + 24 * 24) % 24)
   return hours.find((next) => !disabled[next]) ?? hour

@@ -45,7 +45,7 @@ export function readKeystroke(field: FieldName, texts: FieldTexts, picked: Date)
   return { text: refusal ? String(picked.getFullYear()) : text, setsDate: true, selects: true, refusal }
 }
 
-/** A number that is too large keeps its last digit: whoever types 1, 3 into the month means March. */
+/** A number that is too large keeps its last digit: typing 1, then 3, into the month gives March. */
 function fitNumber(field: Exclude<FieldName, 'year'>, texts: FieldTexts, picked: Date): Typed {
   let text = texts[field]
   if (Number(text) > largest(field, texts)) {
@@ -74,7 +74,7 @@ export function isEmptyOrZero(field: FieldName, text: string): boolean {
   return text === '' || (Number(text) === 0 && field !== 'hour' && field !== 'minute')
 }
 
-/** The moment that the five fields name; nothing while they name none, such as a 31st of June. */
+/** The moment that the five fields name; undefined when it doesn't exist, such as a 31st of June. */
 export function readMoment(texts: FieldTexts): Date | undefined {
   const { year, month, date, hour, minute } = texts
   const moment = new Date(Number(year), Number(month) - 1, Number(date), Number(hour), Number(minute))

@@ -43,7 +43,7 @@ export function useTypedMoment({ picked, isRefused, pick, changeInit, showError 
     if (typed.selects) input.select()
   }
 
-  /** Takes what was typed into a field since it was last asked. Says whether it was accepted. */
+  /** Applies what was typed into a field since the last call. Returns whether it was accepted. */
   function onFormatChange(field: FieldName): boolean {
     if (typedInto !== field) return false
     typedInto = undefined

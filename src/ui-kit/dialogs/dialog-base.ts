@@ -1,4 +1,4 @@
-/** What a dialog stands on that is opened by a call: its visibility, `open` and `close`. The settings dialog does. */
+/** The base of a dialog that is opened by a call, such as the settings: its visibility, `open` and `close`. */
 import { ref } from 'vue'
 
 export interface DialogCallbacks {

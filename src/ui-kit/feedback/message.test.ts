@@ -7,7 +7,7 @@ let send: (text: string) => unknown
 beforeEach(async () => {
   vi.useFakeTimers()
   shown.length = 0
-  // The rule remembers for the life of the page: each test has a page of its own.
+  // The repeat filter lives as long as the module, so each test loads its own.
   vi.resetModules()
   const { $message } = await import('./message')
   send = (message) => $message({ message }) && shown.push(message)

@@ -19,7 +19,7 @@ const REPEAT_MS = 3000
 
 let previous: string | undefined
 let isFirst = true
-/** The text that is dropped when it comes again, until the window closes. */
+/** The text whose repeats are dropped, until the time window ends. */
 let shownInWindow: string | undefined
 let windowTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -29,7 +29,7 @@ function closeWindow() {
   shownInWindow = undefined
 }
 
-/** The page's first toast opens no window: its first repeat is still shown. */
+/** The page's first toast starts no time window, so its first repeat is still shown. */
 function isRepeat(text: string): boolean {
   if (text !== previous) closeWindow()
   previous = text
@@ -45,7 +45,7 @@ function isRepeat(text: string): boolean {
 
 type Shown = Pick<MessageHandler, 'close'>
 
-/** No first screen shows a toast: what draws them is fetched with the first. */
+/** The toast component is loaded with the first toast, since no first screen shows one. */
 const loadControl = async () => (await import('element-plus/es/components/message/index.mjs')).ElMessage
 
 function show(toast: Toast): Shown {
@@ -53,7 +53,7 @@ function show(toast: Toast): Shown {
   return { close: () => void shown.then(({ close }) => close()) }
 }
 
-/** Gives the toast that is shown, for who wants to close it early; nothing when the text is dropped as a repeat. */
+/** Returns the toast, so that it can be closed early; undefined when it was dropped as a repeat. */
 export function $message(toast: Toast): Shown | undefined {
   return isRepeat(toast.message) ? undefined : show(toast)
 }

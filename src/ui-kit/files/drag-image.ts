@@ -11,7 +11,7 @@ export function genDragImage(iconSrc: string, count: number): HTMLElement {
 
   const icon = document.createElement('img')
   Object.assign(icon.style, { width: `${ICON_SIZE}px`, height: `${ICON_SIZE}px` })
-  // With an empty text a picture that can't be shown leaves no mark.
+  // With an empty `alt`, a picture that fails to load leaves no mark.
   icon.alt = ''
   icon.src = iconSrc
 

@@ -6,7 +6,7 @@ import { once, send } from '@/platform/channels'
 import { readableAddress } from '@/platform/common/local-address'
 import { genDragImage, renderDragImage } from './drag-image'
 
-/** `showMantle` is told when the drag begins and when the main process has taken over, or nothing came of it. */
+/** `showMantle` is called when the drag begins, and again when the main process has taken over or the drag has failed. */
 export async function dragOut(paths: string[], iconSrc: string, showMantle: (isShown: boolean) => void) {
   const files = paths.map((path) => normalizePath(path, getPlatformSlash()))
   if (!files.length) return

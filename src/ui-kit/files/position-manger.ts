@@ -60,7 +60,7 @@ export class PositionManger {
   }
 }
 
-/** Under this name a file list hands its manager to its items. */
+/** The key under which a file list provides its manager to its items. */
 export const positionMangerKey = 'positonManger'
 
 /** Shared by all items that stand outside any file list. */

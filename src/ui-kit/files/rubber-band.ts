@@ -7,7 +7,7 @@ import { shallowRef, type ShallowRef } from 'vue'
 import type { PositionManger } from './position-manger'
 import { isInSelectArea, selectWhere, type Area } from './selection'
 
-/** Moves that follow sooner are left out. */
+/** Mouse moves are throttled to this interval. */
 const MOVE_MS = 50
 const SCROLL_STEP = 20
 /** The band stays this long, so that the click that ends it can be told from one that clears the selection. */
@@ -37,7 +37,7 @@ export function useRubberBand(
     if (!isOnScrollbar) start = pointOf(event)
   }
 
-  /** In the scrolled content. */
+  /** The pointer's position in the scrolled content. */
   function pointOf({ clientX, clientY }: MouseEvent): Point {
     const { scrollLeft, scrollTop } = area.value!
     return { x: clientX - rect.left + scrollLeft, y: clientY - rect.top + scrollTop }

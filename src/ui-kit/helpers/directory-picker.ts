@@ -22,7 +22,7 @@ export function useDirectoryPicker() {
   let stopWaiting = () => {}
   onScopeDispose(() => stopWaiting())
 
-  /** Calls back with the path that the user chose; a cancelled dialog calls nobody. */
+  /** Calls back with the path that the user chose. Not called when the dialog is cancelled. */
   function openDirectory(kind: PathKind, callback: (path: string) => void) {
     if (isWeb) return
     btnType.value = kind

@@ -12,7 +12,7 @@ export const iconNames = [...drawings.keys()].sort()
 
 const turning = new Set(iconNames.filter((name) => drawings.get(name)!.includes('data-turns')))
 
-/** An icon whose file says `data-turns` points along the line of text: right-to-left pages show it mirrored. */
+/** Whether the icon is mirrored on right-to-left pages. Such an icon's file has `data-turns`. */
 export const turnsWithText = (name: string) => turning.has(name)
 
 function toSymbol(name: string, svg: string): string {

@@ -15,13 +15,13 @@ const SIZE = { width: 800, height: 1000 }
 /** Pictures from a network that doesn't answer are left out. */
 const LOAD_LIMIT_MS = 15_000
 
-/** What the document offers is described where it is asked for, in `platform/main/offscreen-document.ts`. */
+/** The returned object is documented in `platform/main/offscreen-document.ts`. */
 export async function layOut(html: string) {
   const { browser, folder, close } = startTemporaryBrowser({ ...SIZE, firstPage: 'about:blank', isHidden: true })
   try {
     await mkdir(folder, { recursive: true })
     const file = join(folder, 'document.html')
-    // The mark at the beginning says that the text is UTF-8.
+    // The byte order mark tells the browser that the file is UTF-8.
     await writeFile(file, `\uFEFF${html}`)
     const session = await pageSession(browser)
     await load(session, pathToFileURL(file).href)

@@ -25,7 +25,7 @@ const BYTES = 'application/octet-stream'
 /** A local file is only ever data. As a document, script or worker it would run with the rights of our own pages. */
 const DATA_REQUESTS: Protocol.Network.ResourceType[] = ['Image', 'Media', 'Font', 'XHR', 'Fetch']
 
-/** Which requests the browser holds for us. Requests of scripts are held twice: before they go out, for the preflight, and when the answer is there. */
+/** The requests that the browser pauses for us. Scripts' requests pause twice: for the preflight, and at the response. */
 const HELD: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: `${OWN_ORIGIN}/*` },
   { urlPattern: 'localapp:*' },
@@ -60,7 +60,7 @@ export interface OwnPagesOptions {
   sender: PageHandle
   /** Whether the frame shows one of the program's own pages at this moment. */
   isOwnFrame(frameId: string): boolean
-  /** A page may ask for its document while the browser still prepares for it. */
+  /** Awaited first: a page may request its document while its session is still being set up. */
   prepared(): Promise<unknown>
 }
 
@@ -68,7 +68,7 @@ export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions
   session.on('Fetch.requestPaused', (paused) => {
     answer(session, paused, options)
       .catch(() => session.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }))
-      // A page that closes takes its requests with it; there is nobody left to answer then.
+      // This fails when the page has closed meanwhile, and then nobody needs the answer.
       .catch(() => {})
   })
   return session.send('Fetch.enable', { patterns: HELD })
@@ -122,7 +122,7 @@ async function answerWithLocalFile({ request, resourceType }: Paused, reply: Rep
   ])
 }
 
-/** A request to somebody else's server. Only the program's own pages get its answer past the browser's origin rule. */
+/** A request to another server. Only the program's own pages get CORS headers added to its response. */
 function passOn(session: DevtoolsSession, { requestId, request, responseStatusCode, responseHeaders }: Paused) {
   const isAnswer = responseStatusCode !== undefined
   if (!isOwnRequest(request)) {

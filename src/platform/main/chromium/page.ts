@@ -1,4 +1,4 @@
-/** The page of one window: loads, prints, gets messages, and hands on those of the program's own documents. */
+/** The page of one window: loads it, sends it messages, and passes on the messages of our own documents. */
 import type { Protocol } from 'devtools-protocol'
 import { EventEmitter } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -24,7 +24,7 @@ export interface PageOptions {
   ensureOpen(): Promise<void>
 }
 
-/** Longer texts go to the page in parts: the browser ends the connection at a message of 100 MB. */
+/** Longer messages are sent in parts: the browser drops the connection at a message of 100 MB. */
 const LONGEST_TEXT = 8 * 1024 * 1024
 
 interface FromPage {
@@ -38,21 +38,21 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   readonly id: number
   documentId = 0
   private session: DevtoolsSession | undefined
-  /** Messages from before the page was there. */
+  /** Messages sent before the page had loaded. */
   private readonly unsent: string[] = []
-  /** The address of a page that nobody has needed yet. */
+  /** The address to load once the page is needed. */
   private sleepingAt: string | undefined
   private isWoken = false
   private readonly ownContexts = new Map<number, string>()
-  /** Settles when the browser has done all that documents need before they come. */
+  /** Settles when the session is set up for loading documents. */
   private prepared: Promise<unknown> = Promise.resolve()
   private zoom = 1
   private isGone = false
-  /** After the page's process has ended: settles when it has another one. */
+  /** After the page's process has died, settles when a new one runs. */
   private recovery: Promise<unknown> | undefined
-  /** The window still shows what it was opened with. On a busy computer that page's load event comes late. */
+  /** True while the window shows its initial blank page, whose load event may come late on a busy computer. */
   private isBlank = true
-  /** What `load` has asked for, until it has come or failed. */
+  /** The address that `load` is loading. */
   private loading: string | undefined
   /** The navigation that is under way. Only a reload and `load` may take the place of one of our own pages. */
   navigation: 'wanted' | 'stray' | undefined
@@ -74,7 +74,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       this.documentId++
     })
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
-      // The one place where senders are checked: texts of a foreign document end here.
+      // The one place where senders are checked: messages from foreign documents are dropped here.
       if (this.ownContexts.has(executionContextId)) this.take(payload)
     })
     session.on('Page.domContentEventFired', () => this.emit('dom-ready'))
@@ -93,7 +93,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (this.isBlank) return
       // Now the page's listeners are there.
       for (const text of this.unsent.splice(0)) this.post(text)
-      // Only a page that the user has touched is asked before it closes. The program's windows always are.
+      // The browser fires `beforeunload` only after a user gesture, so simulate one.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
       // "Back" would lead to what the window was opened with.
       if (this.ownContexts.size) session.send('Page.resetNavigationHistory').catch(() => {})
@@ -101,7 +101,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     })
     session.on('Inspector.targetCrashed', () => {
       this.ownContexts.clear()
-      // An empty page in place of the browser's own words, so that a question can be opened from it.
+      // Replace the browser's crash page with a blank one, from which a dialog can be opened.
       this.recovery = session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
       this.emit('gone', 'crashed')
     })
@@ -126,7 +126,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     await Promise.all(steps)
   }
 
-  /** Every later document runs it before its own scripts. Gives the name by which it can be removed. */
+  /** Adds a script that every later document runs first. Returns the id by which it can be removed. */
   async addStartScript(source: string): Promise<string> {
     const added = this.session!.send('Page.addScriptToEvaluateOnNewDocument', { source })
     this.prepared = Promise.allSettled([this.prepared, added])
@@ -197,7 +197,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     return Promise.race([Promise.resolve(answer).then(Boolean, () => false), wait(ms, false)])
   }
 
-  /** The room that the page has in its window. Undefined while it can't tell. */
+  /** The size of the page's viewport. Undefined while the page can't tell. */
   async innerSize(): Promise<Size | undefined> {
     const expression = '({ width: innerWidth, height: innerHeight })'
     const answer = await this.session?.send('Runtime.evaluate', { expression, returnByValue: true }).catch(() => {})
@@ -216,9 +216,9 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     this.applyZoom()
   }
 
-  /** As a style sheet of its own, which a document can have before its first element. The latest one counts. */
+  /** Zooms by an adopted style sheet, which works before the document's first element exists. The latest call wins. */
   private applyZoom() {
-    // Popovers find their place only from a positioned element that is zoomed like them.
+    // Popovers are only placed correctly relative to a positioned element with the same zoom.
     const style = `:root { zoom: ${this.zoom} } body { position: relative }`
     // Frames grow with the document around them.
     const source = `if (top === window) {

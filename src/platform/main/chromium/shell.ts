@@ -15,16 +15,16 @@ export interface ShellOptions {
   pagesFolder: string
   /** The display as the last run knew it. */
   lastDisplay?: Display
-  /** The last window has closed, or the browser has ended. `code` is 0 only when that was in order. */
+  /** Called when the last window has closed or the browser has ended. `code` is 0 only after a clean exit. */
   onEnd(code: number | null): void
 }
 
 export interface Shell {
-  /** Name and version of what shows the pages. */
+  /** The name and version of the browser. */
   engine(): Promise<string>
 }
 
-/** A page that has just died has another process by then. One that hangs opens no window. */
+/** By then a crashed page has a new process. A page that takes longer hangs, and can't open a window. */
 const OPENER_MS = 2000
 
 export async function openShell(browser: Browser, options: ShellOptions): Promise<Shell> {
@@ -70,7 +70,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   allowLockReports(browser)
   const screenKnown = askAboutScreen(first)
   if (options.lastDisplay) displays.report(options.lastDisplay)
-  // The first start only: the first page's process needs a while to answer.
+  // Only at the very first start: wait for the first page to report the screen.
   else await screenKnown
   const awaited = new Map<string, (target: Target) => void>()
 
@@ -78,7 +78,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     const target = first
     first = undefined
     if (!target) return attach(window, await popUp(`window-${window.id}`, window.options))
-    // The start's longest wait: the page is loaded while the browser still prepares it, which it does first.
+    // Not awaited, to save start-up time: the browser handles the set-up commands before the page load anyway.
     attach(window, target).catch((error) => globalThis.__log?.error('The first window is not prepared: ', error))
   }
 
@@ -140,7 +140,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   }
 }
 
-/** The browser tells pages about the lock screen only when the user has allowed it; the program's own needn't ask. */
+/** Grants our own pages the permission to detect the lock screen, so that the user isn't asked. */
 function allowLockReports({ pipe }: Browser) {
   const permission = { name: 'idle-detection' }
   pipe.browser.send('Browser.setPermission', { origin: OWN_ORIGIN, permission, setting: 'granted' }).catch(() => {})
@@ -151,7 +151,7 @@ const SCREEN_QUESTION =
 
 async function askAboutScreen({ session }: Target) {
   const ask = () => session.send('Runtime.evaluate', { expression: SCREEN_QUESTION, returnByValue: true })
-  // The page that was asked may just be making room for the program's own.
+  // Try twice: the page may be in the middle of navigating to our own.
   const { result } = await ask().catch(ask)
   reportScreen(result.value)
 }

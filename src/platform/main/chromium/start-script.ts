@@ -4,13 +4,13 @@
  */
 import { OWN_ORIGIN } from '../windows'
 
-/** The function that the browser gives the page for texts to the main process. */
+/** The name of the function with which a page sends strings to the main process. */
 export const POST_BINDING = '__shellPost'
-/** The page's function that takes the texts of the main process. */
+/** The name of the page's function that receives strings from the main process. */
 export const RECEIVE_FUNCTION = '__shellReceive'
 export const ASK_PATH = '/.ask'
 
-/** `known` are the answers that the page needn't ask for, as text. */
+/** `known` is the JSON of the look-up answers that the page gets without asking. */
 export function startScript(metaData: unknown, known: string): string {
   const portOffset = Number(process.env.TOLVANE_PORT_OFFSET ?? 0)
   return `(${installLink})(${JSON.stringify({ metaData, known, portOffset, origin: OWN_ORIGIN, post: POST_BINDING, receive: RECEIVE_FUNCTION, askPath: ASK_PATH })})`
@@ -32,11 +32,11 @@ export interface WindowReport {
   screen?: { x: number; y: number; width: number; height: number; scale: number }
   /** Whether the system's lock screen is shown. */
   isLocked?: boolean
-  /** As the application's menu writes it. */
+  /** In the notation of the application menu. */
   shortcut?: string
 }
 
-// This function is sent to the page as text: it may use nothing from outside itself.
+// This function is sent to the page as source code, so it can't use anything outside itself.
 // The page's names are looked up on \`window\`, since this file belongs to the main process.
 /* eslint-disable @typescript-eslint/no-explicit-any */
 function installLink({ metaData, known, portOffset, origin, post, receive, askPath }: StartArguments) {
@@ -83,7 +83,7 @@ function installLink({ metaData, known, portOffset, origin, post, receive, askPa
   page.addEventListener('resize', () => tell('layout'))
   page.document.addEventListener('visibilitychange', () => tell('layout'))
   page.screen.addEventListener?.('change', tellScreen)
-  // Nothing tells a page that its window was moved. But the pointer comes back into it from the title bar.
+  // A page gets no event when its window moves, so check whenever the pointer comes back from the title bar.
   let place = ''
   page.document.addEventListener('mouseenter', () => {
     const now = `${page.screenX},${page.screenY}`
@@ -95,7 +95,7 @@ function installLink({ metaData, known, portOffset, origin, post, receive, askPa
     const idle = new page.IdleDetector()
     const tellLock = () => toMain(JSON.stringify({ report: 'lock', isLocked: idle.screenState === 'locked' }))
     idle.addEventListener('change', tellLock)
-    // It also notices when the user is away, and takes no shorter time for that.
+    // The detector also reports an idle user, and accepts no threshold below a minute.
     idle.start({ threshold: 60_000 }).catch(() => {})
   })
 

@@ -1,4 +1,4 @@
-/** The system's window around a page: its place and state are told and asked through the browser, in order. */
+/** The system's window around a page. Its position and state are set and read through the browser, one call at a time. */
 import type { Protocol } from 'devtools-protocol'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { DevtoolsSession } from './devtools-pipe'
@@ -28,7 +28,7 @@ export class SystemWindow {
       .catch((error) => globalThis.__log?.info(`[window]a change was refused: ${error}`))
   }
 
-  /** The window as it is after the last change, also one that was asked for meanwhile. */
+  /** Reads the window's bounds after all queued changes, including those queued while waiting. */
   async ask(): Promise<Protocol.Browser.Bounds> {
     for (;;) {
       const { lastChange } = this

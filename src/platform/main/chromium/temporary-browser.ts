@@ -1,4 +1,4 @@
-/** Starts a browser beside the one with the program's windows, in a folder that goes with it. */
+/** Starts a second browser in a temporary folder, which is removed when the browser ends. */
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { app } from '../app'
@@ -6,12 +6,12 @@ import { appPaths } from '../app-paths'
 import { temporaryPath } from '../temporary-paths'
 import { endBrowser, startBrowser, type Browser, type BrowserOptions } from './browser-process'
 
-/** The other processes of a browser that was killed go on for a moment, and make its folder anew. */
+/** A killed browser's child processes run on for a moment, and recreate its folder. */
 const CHILDREN_MS = 1000
 
 export interface TemporaryBrowser {
   browser: Browser
-  /** For what the browser is to show. */
+  /** A folder for the files that the browser is to show. */
   folder: string
   close(): Promise<void>
 }

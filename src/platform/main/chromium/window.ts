@@ -1,4 +1,4 @@
-/** One window. Its state is known at once and kept here; what the browser must do for it follows in order. */
+/** One window. Its state is kept here and changes at once; the browser is updated afterwards, in order. */
 import { EventEmitter } from 'node:events'
 import '../../common/window-frame'
 import { displays } from '../displays'
@@ -60,17 +60,17 @@ const ENTERED: Record<State, keyof WindowEvents | undefined> = {
 }
 
 const COVER_ID = 'shell-cover'
-/** A window that is being resized reports many times; it is looked at when that has stopped. */
+/** A window reports many times while it is resized. Its bounds are read once that has stopped. */
 const LAYOUT_SETTLE_MS = 80
 
 export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWindow {
   readonly page: ChromiumPage
   readonly looks: WindowLooks
-  /** Of the content: the program's windows are meant to have no frame but their own. */
+  /** The bounds of the content, without the system's frame. */
   private bounds: Bounds
-  /** What the system hasn't been told yet. It follows only while the window is seen and plain. */
+  /** Changes not yet sent to the system. They are only sent while the window is visible and in its normal state. */
   private untold = { place: true, size: true }
-  /** Until somebody gives the window a place, or its frame is known. */
+  /** True until the window is given a position or its frame size is known. */
   private staysCentred: boolean
   private isFrameKnown = false
   private layoutTimer: NodeJS.Timeout | undefined
@@ -112,7 +112,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.page.setZoom(zoom)
   }
 
-  /** Tells the browser at once all that the window's first document needs, and settles when that is done. */
+  /** Sends all set-up commands for the window's first document at once, and settles when they are done. */
   async attach(session: DevtoolsSession, targetId: string) {
     this.session = session
     this.targetId = targetId
@@ -164,7 +164,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.layoutTimer = setTimeout(() => void this.followSystem(), LAYOUT_SETTLE_MS)
   }
 
-  /** The user may have done something to the window: asks the browser what, and tells the listeners. */
+  /** Reads the window's state from the browser, and emits events for what the user has changed. */
   private async followSystem() {
     const content = await this.page.innerSize()
     const now = await this.system?.ask().catch(() => undefined)
@@ -200,7 +200,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     if (state === this.state) return
     const [left, entered] = [LEFT[this.state], ENTERED[state]]
     this.state = state
-    // A window that is minimised while maximised leaves nothing: it comes back as it was.
+    // Minimising a maximised window doesn't end that state: the window comes back maximised.
     if (left && state !== 'minimized') this.emit(left)
     if (entered) this.emit(entered)
     this.tellBounds()
@@ -324,7 +324,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   uncover() {
     const expression = `document.getElementById('${COVER_ID}')?.remove()`
     this.session?.send('Runtime.evaluate', { expression }).catch(() => {})
-    // A page that the user loads anew comes without it.
+    // A reload doesn't show the cover again.
     this.coverScript
       ?.then((identifier) => this.session?.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
       .catch(() => {})
@@ -335,7 +335,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     if (this.askToClose()) this.destroy()
   }
 
-  /** True when no listener holds the close back. */
+  /** True when no listener prevents the close. */
   private askToClose(): boolean {
     let isHeld = false
     const request: CloseRequest = {
@@ -387,7 +387,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
 
 const coverScript = (html: string) => `(${putCover})(${JSON.stringify({ id: COVER_ID, html })})`
 
-// Sent to the page as text: it may use nothing from outside itself. The cover is there before the page's first element.
+// Sent to the page as source code, so it can't use anything outside itself. Runs before the page's first element exists.
 function putCover({ id, html }: { id: string; html: string }) {
   /* eslint-disable-next-line @typescript-eslint/no-explicit-any */
   const { document } = globalThis as any

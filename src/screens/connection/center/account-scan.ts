@@ -9,12 +9,12 @@ import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 
 /** In ms. */
 export const SCAN_TIMES = {
-  /** The user sees that something was done, however fast it was. */
+  /** The least time that the spinner shows, so that the user sees that something happened. */
   loading: 500,
 }
 
 export function useAccountScan() {
-  /** From a login until its scan is over. */
+  /** True from a login until its scan has ended. */
   const isLoginedProcess = ref(false)
   const isShowScanloading = ref(false)
 

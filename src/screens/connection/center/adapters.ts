@@ -1,4 +1,4 @@
-/** Looks at this computer's radios, and switches on what devices are found by. The user isn't troubled with it. */
+/** Checks this computer's radios and silently switches on those needed to find devices. */
 import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
 import { OsUtil } from '@/connection/services/computer'

@@ -49,7 +49,7 @@ function showWaitNotice(name: string | undefined, type: string | undefined, runn
   $confirm.open(notice, () => {})
 }
 
-/** The dialog's promise is settled only when the user changes their mind. */
+/** The dialog's promise settles only when the user cancels. */
 function askHowToConnect(...choice: Parameters<typeof ScreenDeviceSelect.selectDeviceDialog>) {
   ScreenDeviceSelect.selectDeviceDialog(...choice).catch(() => {})
 }

@@ -17,7 +17,7 @@ export function useDeviceLists() {
   )
 
   const lastConnected = computed(() => {
-    // A device that connects is remembered before the list has it.
+    // Recompute when a device connects: the history has it before the list does.
     void store.currentShowDeviceList
     return HistoryPhoneUtil.getLastConnectSuccDevice()
   })
@@ -38,7 +38,7 @@ export function useDeviceLists() {
     const waiting = attached.filter(
       ({ id }) => !connectedDevices.value.some(({ adb_serial_id = '' }) => adb_serial_id.includes(id)),
     )
-    // What adb tells of a device counts, at the place where it was first seen.
+    // adb's entry for a device wins, but keeps the position at which the device was first seen.
     return [...new Map(waiting.map((device) => [device.id, device])).values()]
   })
 

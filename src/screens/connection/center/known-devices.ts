@@ -1,4 +1,4 @@
-/** The phone and the tablet that the user knows: the connected ones, else those of last time, else none in particular. */
+/** The user's phone and tablet: the connected ones, else the last connected ones, else placeholders. */
 import { computed, type ComputedRef, type InjectionKey, type Ref } from 'vue'
 import { HistoryPhoneUtil } from '@/connection/device/device-history'
 import { deviceWord } from '@/connection/dialog/failure-prompts'

@@ -16,7 +16,7 @@ export enum PageType {
   SENT = '3',
 }
 
-/** There are two centers, and on the way from one to the other the new one may come before the old one leaves. */
+/** A counter, because when switching between the two centers the new one may mount before the old one leaves. */
 let centersShown = 0
 
 export function usePresence(isLoggedIn: Ref<boolean>) {

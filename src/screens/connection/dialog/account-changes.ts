@@ -23,7 +23,7 @@ export const ACCOUNT_TIMES = {
   /** The service looks at the devices anew after a login; its lists tell which of them use the account. */
   refreshing: 30_000,
   logoutNotice: 200,
-  /** Who logs in again by then has changed nothing. */
+  /** A logout followed by a login within this time counts as no change. */
   forgetting: 1500,
 }
 
@@ -65,7 +65,7 @@ function noticeAccountChange() {
   void ConnectionStrategy.getInstance().sendUserInfoToConnectServer({ openId, token, phone, storageDir })
 }
 
-/** Those that were connected because they use the account are known to use another one by the service. */
+/** Sends the connected devices the current account. Those connected by account are left to the service. */
 function tellConnectedDevices() {
   const text = JSON.stringify(accountFacts())
   for (const mobileDevice of shownDevices()) {
@@ -80,7 +80,7 @@ function disconnectAccountDevices() {
   logoutDisconnectNotify.executeDisconnect()
 }
 
-/** Takes over what the lists now say of the shown devices that were found in them. */
+/** Updates the shown devices from their current entries in the scan lists. */
 function refreshShownDevices() {
   const { bleDevices, localNetworkDevices } = useCommonStore()
   for (const { device } of shownDevices()) {

@@ -37,7 +37,7 @@ export function useAccountDevices() {
   )
 }
 
-/** The list of nobody's devices isn't kept. */
+/** Without a login the list is emptied. */
 async function getPreDevices() {
   try {
     const list = (await PreConnectMode.getInstance().rescanDeviceList())?.data ?? []

@@ -9,7 +9,7 @@ export function usePageSignal(): AbortSignal {
   return life.signal
 }
 
-/** Asks again and again for as long as the page is shown, until the answer tells that there is no more to wait for. */
+/** Polls while the page is shown, until the answer says that it is done. */
 export function usePoll(ask: () => Promise<{ isDone: boolean }>, every: number) {
   const signal = usePageSignal()
   const timer = useTimeoutFn(async () => {

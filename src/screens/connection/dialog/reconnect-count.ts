@@ -6,7 +6,7 @@ import { reactive } from 'vue'
 
 export const reConnectCount = reactive({ count: 0, deviceId: '' })
 
-/** Counts for the device; without one the count starts anew. */
+/** Counts a failure for the device. Without a device the count is reset. */
 export function setReConnectCount(deviceId = '') {
   const isSame = deviceId !== '' && deviceId === reConnectCount.deviceId
   reConnectCount.count = isSame ? reConnectCount.count + 1 : Number(deviceId !== '')

@@ -40,7 +40,7 @@ export function useAccountCard() {
   function openAccount() {
     showAccountDialog.value = true
     const { smallAvatar: address } = store.userInfo
-    // Its file may be lost. A notice tells when it is there again.
+    // The picture's file may be missing. An event says when it has been downloaded again.
     if (!isWeb && !smallAvatar.value && address) avatarKeeper.Download(address)
   }
 

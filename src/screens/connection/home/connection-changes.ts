@@ -1,4 +1,4 @@
-/** What follows from a device's coming and going, whatever the window shows. */
+/** Reacts to devices connecting and disconnecting, whichever screen is shown. */
 import { onScopeDispose, watch } from 'vue'
 import { errorText } from '@/base/common/error-text'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
@@ -36,7 +36,7 @@ export function useConnectionChanges() {
   )
 }
 
-/** The cable was pulled of a phone that had been connected over the network: that connection is taken up again. */
+/** Resumes the network connection of a phone whose cable was pulled. */
 async function returnToNetwork(device: DeviceRecord) {
   const { connectFlag, currentUsbIsSwitchByScanFlag, haveSendCloseFalg } = device
   const isPulledOut = connectFlag === CONNECT_MODE.USB && currentUsbIsSwitchByScanFlag && !haveSendCloseFalg

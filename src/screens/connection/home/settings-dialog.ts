@@ -5,12 +5,12 @@ import { hybridBridge } from '@/base/bridge'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { getISMainWindow } from '@/base/page'
 
-/** The dialog is gone before the window is, in ms. */
+/** In ms: lets the dialog close before the window is hidden. */
 const STEP_BACK = 10
 
 export function useSettingsDialog() {
   const showSetupDialog = ref(false)
-  /** The user came from the mirrored picture, and goes back there. */
+  /** Set when the user came from the mirror window, to which closing the dialog returns. */
   let fromMirrorScreen = false
 
   function openSetUpDialog() {

@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ConnectConfirm } from './connect-confirm'
-// Fetched with the first call otherwise, which would count for that test's time.
+// Load it now, so that loading doesn't count towards the first test's time.
 import './ConnectConfirm.vue'
 
 afterEach(() => ConnectConfirm.close())

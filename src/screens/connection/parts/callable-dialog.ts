@@ -13,7 +13,7 @@ export interface DialogOptions {
   /** Null for no line at all. */
   message: string | VNode | null
   width: string
-  /** Hears every outcome itself: the promise of the call stays open then. */
+  /** Gets every outcome in place of the call's promise, which then never settles. */
   callback?: Answer
   confirmText: TextKey
   cancelText: TextKey
@@ -57,7 +57,7 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
   #isMounted = false
   /** The call that waits for an answer. A later one takes its place. */
   #call: Call | undefined
-  /** Who hears what the user does; nobody while the dialog is hidden. */
+  /** The callback for the user's answer; undefined while the dialog is hidden. */
   #listener: Answer | undefined
 
   /** The view gets the dialog as its property `dialog`. */
@@ -67,7 +67,7 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
     this.options = shallowRef(defaults)
   }
 
-  /** Resolves when the user confirms, and rejects with "cancel" or "close". A text is the message. */
+  /** Resolves when the user confirms, and rejects with "cancel" or "close". A string argument is the message. */
   open(wanted: Partial<Options> | string, answer?: Answer): Promise<'confirm'> {
     const given = typeof wanted === 'string' ? { message: wanted } : wanted
     const present = Object.entries(given).filter(([, value]) => value !== undefined)
@@ -128,7 +128,7 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
 
   // What the program does.
 
-  /** Nobody is told. */
+  /** Hides the dialog without answering the call. */
   hide() {
     this.visible.value = false
     this.#listener = undefined

@@ -13,7 +13,7 @@ const View = defineAsyncComponent(() => import('./ConnectConfirm.vue'))
 const dialog = new CallableDialog(View, defaultOptions)
 
 export const ConnectConfirm = Object.assign((wanted: Wanted | string, answer?: Answer) => dialog.open(wanted, answer), {
-  /** Only tells something. */
+  /** Shows a message without a question. */
   notice: (title: string, message: string, options?: Wanted) =>
     dialog.open({ title, message, showCancel: false, confirmText: 'home.bingo', ...options }),
   confirm: (title: string, message?: string | VNode, options?: Wanted) =>

@@ -22,7 +22,7 @@ import { useCommonStore } from '@/state/common-store'
 import { CallableDialog, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
 import { disconnectAndWait } from './replace-device'
 
-/** What the user wants to connect; nothing when a phone is to scan the QR code. */
+/** The device that the user wants to connect; undefined when a phone is to scan the QR code. */
 type Wanted =
   | { connectFlag: CONNECT_MODE.USB; connectDevice: AdbDeviceEntry | UsbPreConnectDevice }
   | { connectFlag: CONNECT_MODE.WLAN; connectDevice: PreConnectEntry }
@@ -59,7 +59,7 @@ function questionFor(connected: number): Partial<SelectOptions> {
 }
 
 export const ScreenDeviceSelect = Object.assign(open, {
-  /** Without a device a phone is to scan the QR code. Settled only when the user changes their mind: catch it. */
+  /** Without a device, shows the QR code. The promise only ever rejects, when the user cancels: catch it. */
   selectDeviceDialog: (wanted: Wanted = {}, options?: Partial<SelectOptions>) => open({ ...options, wanted }),
   close: () => dialog.dismiss(),
   disconnectAutoClose: (mobileDeviceId: string) => dialog.disconnectAutoClose(mobileDeviceId),
@@ -69,7 +69,7 @@ export const ScreenDeviceSelect = Object.assign(open, {
 /** "Add device". */
 export async function increaseDevice() {
   useCommonStore().SET_DOUBLE_DEVICE_BUTTON_TYPE(ConnectButtonType.ADD)
-  // One that was to be replaced by a scan that never came stays.
+  // Forget a device that was marked to be replaced by a scan that never came.
   useCommonStore().SET_DISCONNECT_DEVICE_STATUS(null)
   const { wanted } = dialog.options.value
   dialog.hide()

@@ -27,7 +27,7 @@ afterEach(() => {
   told.length = 0
 })
 
-/** How long the prompt stays, in ms from its arrival; nothing when it stays for good. */
+/** How long the prompt stays, in ms from its arrival; undefined when it never hides. */
 function stay(channel: string, record: object): number | undefined {
   tell(channel, record)
   vi.advanceTimersByTime(PROMPT_TIMES.shown)

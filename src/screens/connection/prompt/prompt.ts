@@ -23,7 +23,7 @@ export const PROMPT_TIMES = {
   stayingForCable: 10_000,
 }
 
-/** The senders have put the final texts in. */
+/** A prompt, with its texts already translated by the sender. */
 export interface Prompt {
   title?: string
   text?: string
@@ -39,7 +39,7 @@ export interface Prompt {
   deviceType?: string
   deviceName?: string
   device?: AdbDeviceEntry
-  /** Of a reminder of the phone's WLAN. */
+  /** The connection mode, for the reminder about the phone's WLAN. */
   currentDeviceFlag?: CONNECT_MODE
 }
 
@@ -50,7 +50,7 @@ export const isReminded = ref(false)
 
 let autoHide: ReturnType<typeof setTimeout> | undefined
 
-/** The window's page is loaded for its first prompt, so this comes before anything else that the page waits for. */
+/** The page is loaded by its first prompt, so call this before the page awaits anything. */
 export function receivePrompts() {
   const take = (payload: unknown) => show(payload as Prompt)
   on(N.RECEIVE_DISCONNECT_PROMPT_MESSAGE, take)

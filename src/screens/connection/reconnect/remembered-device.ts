@@ -23,7 +23,7 @@ const log = logFrom('ConnectFailed', 'reConnect')
 export function ConnectDeviceMixin() {
   const store = useCommonStore()
 
-  /** A device that isn't where it was, or can't be connected, is searched for; a scanned one scans again. */
+  /** If the device is gone or fails, opens the search; for a device connected by scan, the QR code. */
   async function startConnect(record: DeviceRecord) {
     const { deviceType, connectFlag } = record
     store.SET_SELECT_DEVICE_TYPE(deviceType ?? DeviceType.PHONE)
@@ -42,7 +42,7 @@ export function ConnectDeviceMixin() {
       )
   }
 
-  /** False when the device isn't there or has failed. The lists know its present address; the record may not. */
+  /** False when the device is gone or has failed. Uses the lists' address, since the record's may be stale. */
   async function connectAsLastTime({ connectFlag, adb_serial_id = '', ble, wlan }: DeviceRecord): Promise<boolean> {
     if (connectFlag === CONNECT_MODE.USB) {
       const entry = UsbMode.getInstance().getAdbDeviceById(adb_serial_id)

@@ -1,4 +1,4 @@
-/** Keeps a page's tips true: the computer's adapters are looked at again and again while the page is there. */
+/** Polls the computer's adapters while a page is shown, to keep its tips up to date. */
 import { useIntervalFn } from '@vueuse/core'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 
@@ -9,7 +9,7 @@ export function useAdapterPoll() {
   return useIntervalFn(checkAdapters, POLL_TIMES.adapters, { immediateCallback: true })
 }
 
-/** The screens follow the status that this leaves; a failure leaves one, too. */
+/** The screens read the status that this stores. A failure stores a status too. */
 export const checkAdapters = () =>
   ConnectionStrategy.getInstance()
     .checkBleWlanModule()

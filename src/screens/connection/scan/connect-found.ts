@@ -33,7 +33,7 @@ export function connectAttached(row: AdbDeviceEntry) {
     connectFlag: CONNECT_MODE.USB,
     isSame: ({ adb }) => adb?.id === entry.id,
     async connect(replaced) {
-      // The other modes see to this themselves.
+      // The other modes disconnect the replaced device themselves.
       if (replaced && !(await disconnectAndWait(replaced))) return
       await UsbMode.getInstance().usb_connect_device(entry)
     },

@@ -10,7 +10,7 @@ test('own and marked devices come first, then known ones, and of the others the 
   const ids = idsOf(wlan, [{ id: 'own-3', isOpenIdSame: true }], ({ id }) => id === 'other-7')
   expect(ids.slice(0, 4)).toEqual(['own-1', 'own-2', 'own-3', 'other-7'])
   expect(ids).toHaveLength(23)
-  // The mark alone makes room for none.
+  // Being marked doesn't get a device past the limit.
   expect(ids).not.toContain('marked')
 })
 
@@ -20,7 +20,7 @@ test('what both have found is one entry, at the place where the network has it',
     [{ id: 'b', isOpenIdSame: true }],
     () => false,
   )
-  // What the network tells of it counts.
+  // The WLAN entry's facts win.
   expect(first).toEqual({ id: 'a', wlan: { deviceId: 'a' } })
   expect(second).toEqual({ id: 'b', wlan: { deviceId: 'b' }, ble: { id: 'b', isOpenIdSame: true } })
 })

@@ -12,10 +12,10 @@ export interface FoundEntry {
   ble?: FoundDevice
 }
 
-/** So many devices of other accounts are listed of those in the local network. */
+/** At most this many devices of other accounts are listed from the local network. */
 const MAX_OTHERS = 20
 
-/** What the list goes by where both have found the device. */
+/** The facts to show; WLAN wins when both scans found the device. */
 export const factsOf = ({ wlan, ble }: FoundEntry): FoundDevice => (wlan ?? ble)!
 
 export const typeOf = ({ deviceType }: FoundDevice) =>
@@ -46,7 +46,7 @@ function isPreferred(entry: FoundEntry): boolean {
 /** The list as the store has it, without the devices with these Bluetooth ids. */
 export function useFoundDevices(leftOut: () => (string | undefined)[] = () => []) {
   const store = useCommonStore()
-  /** The page stands still while the main process is asked, so it is asked once for each device. */
+  /** Cached, because the look-up in the main process blocks the page. */
   const history = new Map<string, boolean>()
 
   function wasConnected({ id, wlan }: FoundEntry): boolean {

@@ -22,12 +22,12 @@ export async function openSearch() {
   if (isStillShown) void findHelp(adapters)?.({ deviceType: DeviceType.PHONE })
 }
 
-/** The page that helps; none when devices can be found. The connect service has no adapters when it doesn't run. */
+/** The page that explains what is missing, or undefined. A connect service that isn't running reports no adapters. */
 function findHelp(adapters: PcAdapterStatus | undefined) {
   if (!adapters) return ConnectionModal.show_connect_service_disable
   const { isHaveBleModule, isBleOpened, isHaveWlanModule, isWlanAvaliable, isHaveWiredNet, isWiredNetAvaliable } =
     adapters
-  // Near a Mac devices are found in the network only.
+  // A Mac finds devices over the network only.
   if (isHaveBleModule && isHaveWlanModule && !isBleOpened && !OsUtil.isMac()) {
     return ConnectionModal.showOpenBlueToothGuide
   }

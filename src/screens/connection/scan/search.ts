@@ -5,7 +5,7 @@ import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { checkAdapters } from './adapter-poll'
 
 export const SEARCH_TIMES = {
-  /** In ms. However fast it was, the user sees that something is done. */
+  /** The least time that the search shows, in ms, so that the user sees that something happened. */
   showing: 500,
 }
 

@@ -7,7 +7,7 @@ import { PageCommonInfoMixin } from '../../page-info'
 
 export interface AttemptPageData {
   device?: DeviceRecord
-  /** The failure and refusal pages call it so. */
+  /** The name of this field on the failure and refusal pages. */
   phone?: DeviceRecord
   failedReason?: string
   failedCode?: string
@@ -16,7 +16,7 @@ export interface AttemptPageData {
 export function useAttemptDevice() {
   const { pageData, selectDeviceType } = PageCommonInfoMixin<AttemptPageData>()
   const device = computed(() => pageData.value.device ?? pageData.value.phone)
-  /** Some records don't tell their type; the page was then opened for one. */
+  /** Some records have no type; then the type that the page was opened with applies. */
   const isPad = computed(() => (device.value?.deviceType ?? selectDeviceType.value) === DeviceType.PAD)
   const word = computed(() => deviceWord(isPad.value ? DeviceType.PAD : DeviceType.PHONE))
   return { pageData, selectDeviceType, device, isPad, word }

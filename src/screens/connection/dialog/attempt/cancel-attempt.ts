@@ -9,7 +9,7 @@ import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 
-/** The page that is shown next is opened before the attempt's record ends: others may begin an attempt right after. */
+/** Opens the next page before closing the attempt's record, since another attempt may begin right after. */
 export function cancelAttempt(device: DeviceRecord, showNext: () => unknown) {
   ConnectionStore.connect_state(CONNECT_STATE.FAILED)
   ConnectBuryingPoint.getInstance().setConnectSteps(CONNECT_STEPS.PC_CANCEL_CONNECT, 'OK')

@@ -5,9 +5,9 @@ import { OsUtil } from '@/connection/services/computer'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 
 interface Failure {
-  /** Told by whoever noticed the failure. */
+  /** The reason, as given by the code that noticed the failure. */
   reason?: string
-  /** Nothing when the device's user refused: then there is nothing to mend. */
+  /** Undefined when the device's user refused, since there is nothing to fix then. */
   connectFlag?: CONNECT_MODE
   deviceWord: string
   computer: { isVPNOpened: boolean; wlanName: string }
@@ -16,7 +16,7 @@ interface Failure {
 export function failureTip({ reason, connectFlag, deviceWord, computer }: Failure): string {
   const isOverNetwork = connectFlag === CONNECT_MODE.WLAN || connectFlag === CONNECT_MODE.SCAN
   const text = isOverNetwork && computer.isVPNOpened ? t('home.please-close-vpn') : reason || usualTip()
-  // Devices aren't found over Bluetooth there.
+  // On a Mac, devices aren't found over Bluetooth.
   return isDeskTop && OsUtil.isMac() ? text.replace(/蓝牙[、和]?/g, '') : text
 
   function usualTip() {

@@ -16,10 +16,10 @@ const MAX_COUNT = 2
 
 const log = logFrom('ConnectFailed', 'reConnect')
 
-/** Both names stand for the device's Bluetooth identity. */
+/** Both fields hold the device's Bluetooth identity. */
 const idOf = (device: FoundDevice | undefined) => device?.id ?? device?.deviceId ?? ''
 
-/** Failures at the cable count when they are tried again, and a scanned code is never tried again. */
+/** USB failures are counted when they are retried, and scans are never retried. */
 export function countFailure({ pre, ble, wlan }: DeviceRecord) {
   const id = idOf(pre ?? ble ?? wlan)
   if (id) setReConnectCount(id)
