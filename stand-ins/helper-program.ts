@@ -40,6 +40,8 @@ export class StandInHelper {
   readonly answers: Record<string, (payload: unknown) => unknown> = {
     sayHello: (payload) => `Hello ${(payload as { name: string }).name}`,
   }
+  /** What the helper does on an event from the window. */
+  readonly events: Record<string, (payload: never) => unknown> = {}
   /** Reads everything and says nothing more. */
   silent = false
   /** How long each answer takes. */
@@ -104,8 +106,12 @@ export class StandInHelper {
     if (!body) return
     const { msgId = '', name = '', payload = '' }: Frame = JSON.parse(body)
     if (prefix === 'receipt:') this.#calls.get(msgId)?.(payload)
-    if (prefix !== 'close:' && prefix !== 'command:') return
+    if (prefix !== 'close:' && prefix !== 'command:' && prefix !== 'msg:') return
     await wait(this.delay)
+    if (prefix === 'msg:') {
+      if (!this.silent) await this.events[name]?.((payload && JSON.parse(payload)) as never)
+      return
+    }
     if (prefix === 'close:') {
       this.write('receipt:', { msgId })
       return
@@ -148,8 +154,9 @@ if (import.meta.main) {
   if (start) {
     const { TOLVANE_HELPER_PORT: port, TOLVANE_HELPER_DELAY: delay } = process.env
     const helper = new StandInHelper({ ...start, port: Number(port) || PORTS.localServer, delay: Number(delay) })
+    const commands = { ...helperCommands(helper), ...played!.play?.(helper, args) }
     // A second helper of the kind leaves the control line to the first.
-    await openControl('127.0.0.1', played!.controlPort, helperCommands(helper)).catch(() => {})
+    await openControl('127.0.0.1', played!.controlPort, commands).catch(() => {})
     await helper.register()
     helper.socket!.on('close', () => process.exit())
   }

@@ -5,10 +5,11 @@
 import installCalendar from '@/calendar/main/install'
 import installConnection from '@/connection/main/install'
 import installHelperPrograms from '@/helper-programs/main/install'
+import installMirror from '@/mirror/main/install'
 import installNotes from '@/notes/main/install'
 import installSettings from '@/screens/settings/main/install'
 
-const features = [installHelperPrograms, installConnection, installSettings, installCalendar, installNotes]
+const features = [installHelperPrograms, installConnection, installMirror, installSettings, installCalendar, installNotes]
 
 export function installFeatures() {
   for (const install of features) install()

@@ -1,23 +1,21 @@
 /** Joins mirroring and coordination to the page. */
+import { defineAsyncComponent } from 'vue'
 import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import type { Feature } from '@/base/feature'
 import { getISMainWindow } from '@/base/page'
 import { on } from '@/platform/channels'
-import { useCommonStore } from '@/state/common-store'
 
 export default {
-  prepare() {
+  dialogs: [defineAsyncComponent(() => import('./transfers/TransferDialogs.vue'))],
+
+  async prepare() {
+    // No device can be made without its channels.
+    const { serveDevices } = await import('./device-channels')
+    serveDevices()
     if (!getISMainWindow()) return
     on(NOTIFICATION_MESSAGE_ENUM.LAUNCH_MIRROR_SCREEN, async (pendingIntentId) => {
       const { NotificationManager } = await import('./notification-manager')
       NotificationManager.launchMirrorScreen(pendingIntentId)
     })
-  },
-
-  async start() {
-    const { getScreenWsDadta, listenScreenOpenDig, updateStroageScreenArg } = await import('./mirror-settings')
-    listenScreenOpenDig()
-    updateStroageScreenArg()
-    getScreenWsDadta(useCommonStore().getAppScreenData)
   },
 } satisfies Feature

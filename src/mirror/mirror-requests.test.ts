@@ -4,30 +4,27 @@ import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { MobileDevice } from '@/connection/device/mobile-device'
-import { surroundConnection, type MirrorChannel } from '@/connection/surroundings'
+import { provideDeviceChannels } from '@/connection/device/helper-channels'
+import { TestMirrorChannel } from '@/connection/device/test-channels'
+import { serveMirrorRequests } from './mirror-requests'
 
 /** The mirroring program: it asks, and keeps what it is told. */
-class Program implements MirrorChannel {
-  static clickTime?: number
-  runningStatus = 'STARTED' as const
-  processAlive = true
-  told: [string, unknown][] = []
+class Program extends TestMirrorChannel {
   private listeners = new Map<string, (payload: string) => void>()
 
-  on = (name: string, listener: (payload: string) => void) => {
+  override on = vi.fn((name: string, listener: (payload: string) => void) => {
     this.listeners.set(name, listener)
-    return () => this.listeners.delete(name)
-  }
+    return () => void this.listeners.delete(name)
+  })
   ask = (name: string, payload: object = {}) =>
     this.listeners.get(name)?.(JSON.stringify({ deviceId: 'T1', ...payload }))
-  sendMsg = (name: string, payload: unknown) => void this.told.push([name, payload])
-  registerRPC() {}
-  invoke = () => Promise.resolve()
-  open = () => Promise.resolve()
-  close = vi.fn(() => Promise.resolve())
+
+  get told() {
+    return this.sendMsg.mock.calls
+  }
 }
+provideDeviceChannels(() => ({ quorScreenServer: new Program(), xdfsPath: '' }))
 const protect = vi.fn()
-surroundConnection({ MirrorChannel: Program })
 eventBus.on(EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION, protect)
 
 let device: MobileDevice
@@ -38,6 +35,7 @@ beforeEach(() => {
   device = new MobileDevice('abcd_1')
   device.device = { deviceType: DeviceType.PHONE, device_id: 'T1', mobileDeviceId: 'T1' }
   program = device.quorScreenServer as Program
+  serveMirrorRequests(device)
   MobileDeviceManager.addMobileDevice(device)
 })
 
@@ -79,12 +77,6 @@ test('a restart closes the program and asks the phone for its picture again', as
   await vi.advanceTimersByTimeAsync(800)
   expect(accelerated).toHaveBeenCalledWith(0)
   expect(program.close).toHaveBeenCalledWith('T1')
-  expect(Program.clickTime).toBe(Date.now())
+  expect(program.noteRequest).toHaveBeenCalledOnce()
   vi.useRealTimers()
-})
-
-test('an ended device answers no more', () => {
-  device.abandon()
-  program.ask('get_auto_network_check')
-  expect(program.told).toEqual([])
 })

@@ -1,15 +1,14 @@
-/**
- * Settings that the mirroring program reports, kept in the form in which its next start is given them. Only the device
- * that is connected when the page starts is followed.
- */
+/** Settings that the mirroring program reports, kept in the form in which its next start is given them. */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
-import { isWeb } from '@/base/common/build'
 import { getJsonParse } from '@/base/common/json'
 import { commonLog } from '@/base/common/log'
 import { Storage, type KeyHolding } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import type { HelperChannel } from '@/connection/device/helper-channels'
 import { send } from '@/platform/channels'
-import { connectedDevices } from '@/state/connected-devices'
+import { useCommonStore } from '@/state/common-store'
+
+type Channel = Pick<HelperChannel, 'on'>
 
 /** By the program's message: the `Storage` key, and the name that stands before the stored value. */
 const REPORTED = {
@@ -20,23 +19,24 @@ const REPORTED = {
 
 /** At the page's start: settings that were never reported get their defaults. */
 export function updateStroageScreenArg() {
-  if (isWeb) return
   const isOnTop = Storage.getItem('top_mirror_window')?.includes('1')
   store('no_audio', Storage.getItem('no_audio') ?? 'no_audio:0')
   store('top_mirror_window', `top_mirror_window:${isOnTop ? 1 : 0}`)
 }
 
-/** Ignored where the settings pages follow the program themselves. */
-export function getScreenWsDadta(isIgnored: boolean) {
-  if (isWeb || isIgnored) return
-  for (const [message, { key, name }] of Object.entries(REPORTED)) {
-    onReport(message, (value) => store(key, `${name}:${value}`))
-  }
+/** Stores the reports until the returned function is called, except while the settings pages follow them. */
+export function getScreenWsDadta(channel: Channel): () => void {
+  const subscriptions = Object.entries(REPORTED).map(([message, { key, name }]) =>
+    onReport(channel, message, (value) => {
+      if (!useCommonStore().getAppScreenData) store(key, `${name}:${value}`)
+    }),
+  )
+  return () => subscriptions.forEach((stop) => stop())
 }
 
 /** The user asks for more settings in the mirror window: the main window opens them. */
-export function listenScreenOpenDig() {
-  onReport('more_setting_screen', (isAsked) => {
+export function listenScreenOpenDig(channel: Channel): () => void {
+  return onReport(channel, 'more_setting_screen', (isAsked) => {
     commonLog(`more_setting_screen:${isAsked}`)
     if (!isAsked) return
     send(APP_MESSAGE_ENUM.SEND_MAINWINDOW_SHOW)
@@ -44,9 +44,11 @@ export function listenScreenOpenDig() {
   })
 }
 
-function onReport(message: string, handle: (value: unknown) => void) {
-  const channel = connectedDevices.getConnectMobileDevice()?.quorScreenServer
-  channel?.on(message, (body) => handle((getJsonParse(body) as { value?: unknown }).value))
+function onReport(channel: Channel, message: string, handle: (value: unknown) => void) {
+  return channel.on(message, (body) => {
+    const { value } = getJsonParse(body) as { value?: unknown }
+    if (value !== undefined) handle(value)
+  })
 }
 
 function store(key: KeyHolding<string>, value: string) {

@@ -27,7 +27,7 @@ export const NotificationManager = {
     }
     setTimeout(() => {
       commonLog('send message notifyRestore to mirror screen')
-      phone?.quorScreenServer.notifyRestore?.()
+      phone?.quorScreenServer.notifyRestore()
     }, RESTORE_MS)
     NotificationManager.clickNotifyReport('1')
   },

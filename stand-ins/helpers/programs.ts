@@ -1,5 +1,10 @@
 /** The native helper programs by their file name: under which path and id each registers, as its arguments say. */
 import { PORTS } from '../../src/base/common/ports.ts'
+import type { Commands } from '../control-route.ts'
+import type { StandInHelper } from '../helper-program.ts'
+import { playMirroring, playRemoteControl } from './mirroring.ts'
+import { playRelay } from './relay.ts'
+import { transferCommands } from './transfers.ts'
 
 export interface HelperStart {
   path: string
@@ -11,6 +16,8 @@ interface PlayedProgram {
   controlPort: number
   /** Undefined when the program isn't started as a helper. */
   start(args: string[]): HelperStart | undefined
+  /** Gives the helper the program's own behaviour, and returns the commands that change it. */
+  play?(helper: StandInHelper, args: string[]): Commands
 }
 
 const after = (args: string[], option: string) => args[args.indexOf(option) + 1] ?? ''
@@ -27,12 +34,21 @@ const at =
     args[position] ? { path, hashId: args[position] } : undefined
 
 const example: PlayedProgram = { controlPort: PORTS.helperStandIns, start: at('/example', 0) }
-const mirroring: PlayedProgram = { controlPort: PORTS.helperStandIns + 1, start: at('/quorScreen', 13) }
+const mirroring: PlayedProgram = {
+  controlPort: PORTS.helperStandIns + 1,
+  start: at('/quorScreen', 13),
+  play: playMirroring,
+}
 const relay: PlayedProgram = {
   controlPort: PORTS.helperStandIns + 2,
   start: (args) => fromAddress(after(args, '--url')),
+  play: playRelay,
 }
-const remoteControl: PlayedProgram = { controlPort: PORTS.helperStandIns + 3, start: at('/remoteControl', 0) }
+const remoteControl: PlayedProgram = {
+  controlPort: PORTS.helperStandIns + 3,
+  start: at('/remoteControl', 0),
+  play: playRemoteControl,
+}
 const fileServer: PlayedProgram = {
   controlPort: PORTS.helperStandIns + 4,
   start: (args) => ({ path: '/xdfsServer', hashId: after(args, '--appID') }),
@@ -40,6 +56,7 @@ const fileServer: PlayedProgram = {
 const fileClient: PlayedProgram = {
   controlPort: PORTS.helperStandIns + 5,
   start: (args) => ({ path: '/xdfsClient', hashId: after(args, '--appID') }),
+  play: (helper, args) => transferCommands(helper, after(args, '--des')),
 }
 const fileProgress: PlayedProgram = { controlPort: PORTS.helperStandIns + 6, start: at('/tindrel', 3) }
 const backup: PlayedProgram = {

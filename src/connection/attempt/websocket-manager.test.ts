@@ -13,6 +13,9 @@ import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { createConnectionId } from '@/base/random'
 import { surroundConnection } from '../surroundings'
 import { WebsocketManager, type ConnectDeviceOptions } from './websocket-manager'
+import { provideTestChannels } from '../device/test-channels'
+
+provideTestChannels()
 
 const manager = new WebsocketManager({ versionPause: 100 })
 const attempts = ConnectBuryingPoint.getInstance()

@@ -357,7 +357,7 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
   if (result.code === ConnectionErrorCodeFO.UnkonwError) result.message = errorText(error)
 
   const isOver = signal.aborted
-  mobileDevice.abandon()
+  mobileDevice.closeConnection()
   if (isOver) {
     if (attempts.getSignal()) {
       logAttempt(`connectProcessIdTemp: ${connectProcessId}, connectProcessId: ${runningProcessId()} `)

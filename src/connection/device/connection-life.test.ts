@@ -10,6 +10,9 @@ import { DEVICE_TIMES, MobileDevice } from './mobile-device'
 import { createConnectionId } from '@/base/random'
 import { runningTimers, watchTimers } from '../test-timers'
 import { WebsocketManager } from '../attempt/websocket-manager'
+import { provideTestChannels } from './test-channels'
+
+provideTestChannels()
 
 const manager = new WebsocketManager({ versionPause: 5 })
 const attempts = ConnectBuryingPoint.getInstance()

@@ -10,6 +10,9 @@ import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from './device-registry'
 import { DEVICE_TIMES, MobileDevice } from './mobile-device'
+import { provideTestChannels } from './test-channels'
+
+provideTestChannels()
 
 const times = { ...DEVICE_TIMES, heartbeat: 20, silence: 80, firstFrames: 10, closing: 60, answer: 50 }
 

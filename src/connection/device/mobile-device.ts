@@ -22,7 +22,7 @@ import { ConnectionStore } from '../connection-store'
 import { isOtherDeviceOverBle, MobileDeviceManager } from './device-registry'
 import { disconnectPrompt, promptToClearTasks, showDisconnectNotify } from '../dialog/disconnect-prompt'
 import { logFrom } from '../log'
-import { requestHightlightPlaybackInfo, serveMirrorRequests } from '@/mirror/mirror-requests'
+import { makeDeviceChannels, type HelperChannel, type MirrorChannel } from './helper-channels'
 import { askBaseInfo, testPhone } from './phone-server'
 import { PhoneSocket } from './phone-socket'
 import { throttleFun } from '@/base/rate-limits'
@@ -34,7 +34,7 @@ import {
   sendStartMessage,
   type AnnouncedApp,
 } from './start-message'
-import { surroundings, type HelperChannel, type MirrorChannel } from '../surroundings'
+import { surroundings } from '../surroundings'
 
 /** In ms. */
 export const DEVICE_TIMES = {
@@ -75,7 +75,7 @@ export class MobileDevice {
   fileManageSwitchHandler?: (answer: unknown) => void
 
   appInfo: AnnouncedApp[] = []
-  readonly applicationInitData = createApplicationInitData(this.isMac)
+  readonly applicationInitData: ReturnType<typeof createApplicationInitData>
   lastBackupStatus?: number
   cancelOnStateChanged?: () => void
   // Channels to this device's other helper programs. An empty one counts as one that has nothing to do.
@@ -85,7 +85,6 @@ export class MobileDevice {
   backupApplicationServer?: HelperChannel
 
   private readonly times: typeof DEVICE_TIMES
-  private readonly stopServingMirror: () => void
   private firstFramesTimer?: Timer
   private closingTimer?: Timer
   /** Rejects the wait for the socket to open. */
@@ -100,9 +99,13 @@ export class MobileDevice {
     markRaw(this)
     this.connectionId = connectionId
     this.times = times
-    this.quorScreenServer = new surroundings.MirrorChannel(this)
+    const channels = makeDeviceChannels(this)
+    this.quorScreenServer = channels.quorScreenServer
+    this.keyboardMouseCoordinationServer = channels.keyboardMouseCoordinationServer
+    this.xdfsApplicationServer = channels.xdfsApplicationServer
+    this.xdfsApplicationClient = channels.xdfsApplicationClient
+    this.applicationInitData = createApplicationInitData(this.isMac, channels.xdfsPath)
     this.quorScreenCheckAuthority = throttleFun(() => this.screenCheckAuthority(), { wait: times.mirrorAuthority })
-    this.stopServingMirror = this.isMac ? () => {} : serveMirrorRequests(this)
   }
 
   // The socket.
@@ -154,6 +157,7 @@ export class MobileDevice {
   /** Sends the first frames, shortly after the socket has opened. */
   private greet() {
     this.websocketMessageHandler.onopenHandler()
+    this.quorScreenServer.attach()
     this.quorScreenCheckAuthority()
     if (!this.isMac) void this.initApplications()
     this.backupApplicationServer?.open().catch((error) => {
@@ -205,7 +209,7 @@ export class MobileDevice {
   }
 
   screenCheckAuthority() {
-    surroundings.MirrorChannel.clickTime = Date.now()
+    this.quorScreenServer.noteRequest()
     this.sendMessage('req_authrity')
   }
 
@@ -257,7 +261,6 @@ export class MobileDevice {
   initApplications = () => initApplications(this)
   sendToMoblieDeviceInit = () => sendStartMessage(this)
   onStateChanged = () => followCoordination(this)
-  requestHightlightPlaybackInfo = requestHightlightPlaybackInfo
   showDisconnectNotify = showDisconnectNotify
   wifi_qualityHandler = (quality: WifiQuality) => ConnectionStore.setWifiQuality(quality)
   updateAudioAppHandler = () => eventBus.emit(EVENT_BUS_ENUM.UPDATE_AUDIO_APP)
@@ -296,12 +299,6 @@ export class MobileDevice {
   cancelConnect() {
     ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
     this.closeConnection()
-  }
-
-  /** Drops whatever exists of the connection, after the attempt has failed or ended. */
-  abandon() {
-    this.closeConnection()
-    this.stopServingMirror()
   }
 
   closeConnection(isLogoutDisconnect?: boolean) {
@@ -349,7 +346,6 @@ export class MobileDevice {
     if (connectFlag === CONNECT_MODE.BLE && !isOtherDeviceOverBle(deviceType)) {
       void stopNetworkShare(ble?.id ? [ble.id] : [])
     }
-    this.stopServingMirror()
   }
 
   private reportDuration() {

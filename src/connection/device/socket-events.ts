@@ -14,7 +14,6 @@ import { logFrom } from '../log'
 import type { MobileDevice } from './mobile-device'
 import { sendMTPConnectInfo } from '../services/mtp-service'
 import { requestPhone } from '../phone-actions/request-phone'
-import { surroundings } from '../surroundings'
 
 export class WebsocketMessageHandler {
   readonly mobileDevice: MobileDevice
@@ -48,25 +47,17 @@ export class WebsocketMessageHandler {
     const { device } = mobileDevice
     // After an unrequested disconnect the phone is reconnected over the network, so its mirror window stays open.
     const isTakenUpAgain = device.connectFlag === CONNECT_MODE.USB && device.scanDeviceInfo && !device.haveSendCloseFalg
-    if (!device.inSwitchingScanToUsb && !isTakenUpAgain) {
-      mobileDevice.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.ON_DISCONNECT)
-    }
+    const isLinkSwitch = Boolean(device.inSwitchingScanToUsb || isTakenUpAgain)
+    if (!isLinkSwitch) mobileDevice.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.ON_DISCONNECT)
+    mobileDevice.quorScreenServer.detach(isLinkSwitch)
     void sendMTPConnectInfo('disconnect', device.device_id, device.connectFlag)
     this.#report()
-    this.#tellHelpers()
+    eventBus.emit('helpers:device-gone', mobileDevice)
     if (isTakenUpAgain && !device.inSwitchingScanToUsb) ConnectionStore.adb_devices_list([])
     else if (!device.inSwitchingScanToUsb) mobileDevice.disconnectPrompt()
     eventBus.emit(EVENT_BUS_ENUM.DEVICE_DISCONNECT, device)
     if (device.connectFlag !== CONNECT_MODE.USB && device.ip) void startOrStopPingIp(device.ip, 'stopPingCmd')
     requestPhone.clearDeviceActionQueue(device.deviceType ?? DeviceType.PHONE, device.mobileDeviceId)
-  }
-
-  #tellHelpers() {
-    const gone = { mobileDeviceId: this.mobileDevice.device.appMobileDeviceId ?? '' }
-    surroundings.mobileDeviceDisconnected(this.mobileDevice, gone)
-    for (const channel of [this.mobileDevice.xdfsApplicationClient, this.mobileDevice.xdfsApplicationServer]) {
-      channel?.sendMsg(APP_PROCESS_EVENT_NAME.ON_MOBILE_DEVICE_DISCONNECTED, gone)
-    }
   }
 
   #report() {

@@ -19,7 +19,7 @@ import { MobileDeviceManager } from './device-registry'
 import { logFrom } from '../log'
 import type { MobileDevice } from './mobile-device'
 import { getApplicationKey } from '@/base/random'
-import { surroundings, type HelperChannel } from '../surroundings'
+import type { HelperChannel } from './helper-channels'
 
 export interface AnnouncedApp {
   appName: APP_NAME
@@ -35,8 +35,7 @@ const log = logFrom('MobileDevice', 'initApplications')
 const getNickName = () => ConnectionStore.getUserInfo()?.nickName || ''
 
 /** The start-up parameters of the helper programs. A Mac has none of those that use more than the folder. */
-export function createApplicationInitData(isMac: boolean) {
-  const xdfsPath = surroundings.getXdfsPath()
+export function createApplicationInitData(isMac: boolean, xdfsPath: string) {
   if (isMac) return { pcDeviceId: '', key: '', iv: '', deviceName: '', nickName: '', xdfsPath }
   return {
     pcDeviceId: (Storage.getItem('newDeviceId') ?? '').slice(0, 6),
@@ -49,17 +48,17 @@ export function createApplicationInitData(isMac: boolean) {
 
 /** Starts the device's helper programs one by one, and announces those that run to the phone. */
 export async function initApplications(mobileDevice: MobileDevice) {
-  mobileDevice.appInfo = []
+  const appInfo: AnnouncedApp[] = []
   log(`parameters: ${JSON.stringify(mobileDevice.applicationInitData)}`)
   try {
     const isServerReady = await begin(mobileDevice, mobileDevice.xdfsApplicationServer)
     const isClientReady = await begin(mobileDevice, mobileDevice.xdfsApplicationClient)
     if (isServerReady && isClientReady) {
-      const version = mobileDevice.xdfsApplicationServer?.baseInfo?.version ?? XDFS_VERSION
-      mobileDevice.appInfo.push({ appName: APP_NAME.XDFS, port: ConnectionConstants.XDFS_PC_PORT, version })
+      appInfo.push({ appName: APP_NAME.XDFS, port: ConnectionConstants.XDFS_PC_PORT, version: XDFS_VERSION })
     }
-    await beginCoordination(mobileDevice)
-    log(`apps: ${mobileDevice.appInfo.length}`)
+    await beginCoordination(mobileDevice, appInfo)
+    mobileDevice.appInfo = appInfo
+    log(`apps: ${appInfo.length}`)
     sendStartMessage(mobileDevice)
   } catch (error) {
     log(errorText(error))
@@ -78,8 +77,8 @@ async function begin(mobileDevice: MobileDevice, channel: HelperChannel | undefi
   }
 }
 
-async function beginCoordination(mobileDevice: MobileDevice) {
-  const { keyboardMouseCoordinationServer: relay, device, appInfo } = mobileDevice
+async function beginCoordination(mobileDevice: MobileDevice, appInfo: AnnouncedApp[]) {
+  const { keyboardMouseCoordinationServer: relay, device } = mobileDevice
   try {
     await relay?.open()
     relay?.sendMsg(APP_PROCESS_EVENT_NAME.ON_STARTUP_PARAMENTS, mobileDevice.applicationInitData)
@@ -88,6 +87,10 @@ async function beginCoordination(mobileDevice: MobileDevice) {
     const params = { fail_type: '5', fail_reason: errorText(error) }
     return sendTask({ eventId: CONNECT_DATA_ANALYTICS_SINGLE_EVENT.SEVER_START_FAILED, params })
   }
+  // The programs may take seconds to start, in which the device may have gone.
+  if (!mobileDevice.ws) return
+  // All devices share the relay, and the latest answers for them.
+  relay?.removeRPC(APP_PROCESS_EVENT_NAME.GET_PC_STATE)
   relay?.registerRPC(APP_PROCESS_EVENT_NAME.GET_PC_STATE, (payload) => getPcState(mobileDevice, payload))
   if (device.deviceType === DeviceType.PAD) device.cooperationSwitchState = false
   ConnectionStore.setCurrentShowDevice(device.deviceType, device)

@@ -8,28 +8,14 @@ import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
-import { surroundConnection, type HelperChannel, type MirrorChannel } from '../surroundings'
+import { provideTestChannels, TestChannel, type TestMirrorChannel } from '../device/test-channels'
 
 const times = { ...DEVICE_TIMES, firstFrames: 1, mirrorAuthority: 0 }
 
-class Helper implements HelperChannel {
-  deviceId = 'stand-in-phone-1'
-  on = vi.fn(() => () => {})
-  sendMsg = vi.fn()
-  invoke = vi.fn(() => Promise.resolve() as Promise<unknown>)
-  registerRPC() {}
-  open = vi.fn(() => Promise.resolve() as Promise<unknown>)
-}
-
-class Program extends Helper implements MirrorChannel {
-  runningStatus = 'STARTED' as const
-  processAlive = false
-  close = vi.fn(() => Promise.resolve() as Promise<unknown>)
-}
-
 const toast = vi.fn()
 const KMCSReadied = vi.fn()
-surroundConnection({ MirrorChannel: Program, KMCSReadied })
+provideTestChannels({ deviceId: 'stand-in-phone-1' })
+eventBus.on('helpers:device-ready', KMCSReadied)
 vi.spyOn($message, 'error').mockImplementation(toast)
 
 let phone: StandInPhone
@@ -75,7 +61,7 @@ test.each([
   const stop = eventBus.on(EVENT_BUS_ENUM.QUOR_SCREEN_AUTH, busy)
   phone.behaviour.mirrorAuthority = 3
   const mobileDevice = await connect(CONNECT_MODE.WLAN, type)
-  const program = mobileDevice.quorScreenServer as Program
+  const program = mobileDevice.quorScreenServer as TestMirrorChannel
   await vi.waitFor(() => expect(ready()).toHaveLength(1))
   busy.mockClear()
   phone.behaviour.mirrorAuthority = auth
@@ -91,7 +77,7 @@ test.each([
 })
 
 test('the connection centre closes only the mirroring of its own phone', async () => {
-  const program = (await connect()).quorScreenServer as Program
+  const program = (await connect()).quorScreenServer as TestMirrorChannel
   await vi.waitFor(() => expect(ready()).toHaveLength(1))
   Object.assign(program, { processAlive: true, deviceId: 'another' })
   phone.send('connectCenterMsg:{"name":"closeQuorScreen","msgId":1}')
@@ -110,7 +96,7 @@ test.each([
   [CONNECT_MODE.USB, [2, 3, 3]],
 ])('over %s the helper programs hear where the apps of the phone are', async (connectFlag, ports) => {
   const mobileDevice = new MobileDevice('abcd_1', times)
-  const [relay, files] = [new Helper(), new Helper()]
+  const [relay, files] = [new TestChannel(), new TestChannel()]
   files.invoke.mockRejectedValue(new Error('timeout'))
   Object.assign(mobileDevice, { keyboardMouseCoordinationServer: relay, xdfsApplicationServer: files })
   mobileDevice.device = { deviceType: DeviceType.PHONE, connectFlag, ip: '127.0.0.1' }

@@ -4,6 +4,7 @@
  */
 import { errorText } from '@/base/common/error-text'
 import { isJsonObject } from '@/base/common/json'
+import { eventBus } from '@/base/event-bus'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { APP_NAME, APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
@@ -13,7 +14,7 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
-import { surroundings, type HelperChannel } from '../surroundings'
+import type { HelperChannel } from '../device/helper-channels'
 
 /** An app on the phone. What else the phone tells of it goes on to the helper programs. */
 interface PhoneApp {
@@ -88,7 +89,7 @@ async function introduce(mobileDevice: MobileDevice, { mobileDeviceInfo, appInfo
   const ready = { type: APP_PROCESS_EVENT_NAME.READY, data: { state } }
   mobileDevice.sendMessage(MESSAGE_EVENT_TYPE.SHADOW_LIKE + JSON.stringify(ready))
   if (mobileDevice.keyboardMouseCoordinationServer) awaitPhoneApp(mobileDevice.keyboardMouseCoordinationServer)
-  surroundings.KMCSReadied(mobileDevice)
+  eventBus.emit('helpers:device-ready', mobileDevice)
 }
 
 function reachableApps(apps: PhoneApp[], { connectFlag, port }: DeviceRecord): PhoneApp[] {
@@ -147,7 +148,7 @@ function awaitPhoneApp(relay: HelperChannel) {
   waiting.get(relay)?.()
   const stop = relay.on(APP_PROCESS_EVENT_NAME.ON_PHONE_BIZ_APP_CONNECTED, (payload) => {
     stop()
-    surroundings.phoneBizAppConnected(payload)
+    eventBus.emit('helpers:phone-app-connected', payload)
   })
   waiting.set(relay, stop)
 }

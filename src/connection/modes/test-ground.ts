@@ -23,6 +23,9 @@ import { AUTO_CONNECT_TIMES } from './auto-connect-manager'
 import { analysisPreConnectDeviceListFailResason, type PreConnectEntry } from './fail-reasons'
 import { FOUND_DEVICE_TIMES } from './found-device'
 import { RETURNING_TIMES } from './returning'
+import { provideTestChannels } from '../device/test-channels'
+
+provideTestChannels()
 
 let hear: (text: string) => void = () => {}
 

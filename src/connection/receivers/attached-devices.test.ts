@@ -6,7 +6,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MobileDevice } from '../device/mobile-device'
-import { surroundConnection, type MirrorChannel } from '../surroundings'
+import { provideTestChannels } from '../device/test-channels'
 import {
   endDevices,
   plugIn,
@@ -23,17 +23,7 @@ startPage()
 
 /** What the mirroring programs are told. */
 const mirrored = vi.fn()
-class Program implements MirrorChannel {
-  runningStatus = 'STARTED' as const
-  processAlive = true
-  on = () => () => {}
-  sendMsg = mirrored
-  registerRPC() {}
-  invoke = () => Promise.resolve()
-  open = () => Promise.resolve()
-  close = () => Promise.resolve()
-}
-surroundConnection({ MirrorChannel: Program })
+provideTestChannels({ sendMsg: mirrored, processAlive: true })
 
 let phone: StandInPhone
 let pad: StandInPhone

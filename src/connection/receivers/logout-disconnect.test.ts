@@ -2,6 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { MobileDevice } from '../device/mobile-device'
 import { logoutDisconnectNotify } from './logout-disconnect'
+import { provideTestChannels } from '../device/test-channels'
+
+provideTestChannels()
 
 const notice = vi.fn()
 afterEach(() => notice.mockClear())

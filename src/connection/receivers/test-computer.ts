@@ -23,6 +23,9 @@ import { USB_TIMES } from '../modes/usb-mode'
 import { CONNECT_TIMES } from '../attempt/websocket-manager'
 import { receiveConnectionRequests } from './receive-connection-requests'
 import { SWITCH_TIMES } from './switch-to-usb'
+import { provideTestChannels } from '../device/test-channels'
+
+provideTestChannels()
 
 interface Message {
   channel: string

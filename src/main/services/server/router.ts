@@ -2,6 +2,7 @@
 import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
+import { MirroProcessManager } from '@/mirror/main/legacy-socket'
 import { parseParams } from './query'
 import { NOT_FOUND, RES_CODE, type Reply, type RequestRecord } from './reply'
 import { asText, logRequest } from './request-log'
@@ -43,17 +44,10 @@ export function routeWebsocket(params: RequestRecord, connection: WebSocket) {
   }
 }
 
-/** Takes the mirroring program's own channel; the mirroring feature sets it. */
-let takeMirrorChannel: ((connection: WebSocket) => void) | undefined
-
-export function onMirrorChannel(take: (connection: WebSocket) => void) {
-  takeMirrorChannel = take
-}
-
 function wsRootRoute({ queryStr }: RequestRecord, connection: WebSocket) {
   const query = parseParams(queryStr)
   logRequest(`[RequestHandlers][wsRootRoute] queryParams: ${JSON.stringify(query)}`)
-  if (query.source === 'quorScreen') takeMirrorChannel?.(connection)
+  if (query.source === 'quorScreen') MirroProcessManager.getInstance().initWs(connection)
 }
 
 /** Every path but "/" is a helper program's, which registers at the hub. */

@@ -10,8 +10,7 @@ const needConsent = later(() => import('./notices/NeedConsent.vue'))
 const phoneScan = later(() => import('../scan/PhoneScan.vue'))
 const updateResult = later(() => import('./notices/UpdateResult.vue'))
 
-/** The pages of mouse and keyboard coordination come with that feature. */
-export const pages: Partial<Record<PageName, Component>> = {
+export const pages: Record<PageName, Component> = {
   // The connect attempt.
   connecting: later(() => import('./attempt/Connecting.vue')),
   connectRequest: later(() => import('./attempt/ConnectRequest.vue')),
@@ -46,6 +45,10 @@ export const pages: Partial<Record<PageName, Component>> = {
   updateFailed: updateResult,
   phoneBusy: later(() => import('./PhoneOffline.vue')),
   'connect-service-disable': later(() => import('./ServiceDisabled.vue')),
+
+  // Mouse and keyboard coordination.
+  coordination: later(() => import('../coordination/CoordinationSet.vue')),
+  coordinationHelp: later(() => import('../coordination/CoordinationHelp.vue')),
 
   connectLogin: later(() => import('./ConnectLogin.vue')),
   testPage: later(() => import('./TestPage.vue')),

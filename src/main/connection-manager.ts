@@ -1,0 +1,19 @@
+/** `ConnectionManager`: the main process's managers that have to do with connecting, in one place. */
+import { PathUtil } from '@/base/main/paths'
+import { HistoryPhoneManager } from '@/connection/main/history-phone-manager'
+import { MirroProcessManager } from '@/mirror/main/legacy-socket'
+import { ToastManager } from './notifications/toast-programs'
+import { httpServer } from './services/server/http-server'
+import { WinServicesManager } from './services/windows-services'
+
+export class ConnectionManager {
+  static readonly #instance = new ConnectionManager()
+  static getInstance = () => ConnectionManager.#instance
+
+  getHistoryPhoneManager = () => HistoryPhoneManager.getInstance()
+  getPathUtil = () => PathUtil
+  getToastManager = () => ToastManager.getInstance()
+  getHttpServer = () => httpServer
+  getWindowsServiceManager = () => WinServicesManager.getInstance()
+  getMirrorProcessManager = () => MirroProcessManager.getInstance()
+}

@@ -1,0 +1,11 @@
+/** Joins mirroring to the main process. */
+import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
+import { answerLookup, on } from '@/platform/main/channels'
+import { AppProcessName } from '@/protocol/common/helper-programs'
+import { QuorScreenProcessMain } from './quor-screen-process'
+
+export default function install() {
+  ApplicationMananger.getInstance().launchers.set(AppProcessName.QUORSCREEN, QuorScreenProcessMain.getInstance())
+  answerLookup('mirror/isSentToDock', () => Boolean(globalThis.__clickQuitFromDock))
+  on('mirror/clearDockMarker', () => void (globalThis.__clickQuitFromDock = null))
+}
