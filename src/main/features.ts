@@ -9,7 +9,14 @@ import installMirror from '@/mirror/main/install'
 import installNotes from '@/notes/main/install'
 import installSettings from '@/screens/settings/main/install'
 
-const features = [installHelperPrograms, installConnection, installMirror, installSettings, installCalendar, installNotes]
+const features = [
+  installHelperPrograms,
+  installConnection,
+  installMirror,
+  installSettings,
+  installCalendar,
+  installNotes,
+]
 
 export function installFeatures() {
   for (const install of features) install()
