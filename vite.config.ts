@@ -11,7 +11,7 @@ export default defineConfig(({ mode }) => ({
   // The web build is served from any folder of a site.
   base: mode === 'web' ? './' : '/',
   publicDir: at('static'),
-  resolve: { alias: { '@': at('src') } },
+  resolve: { alias: { '@': at('src'), path: at('src/base/browser-path.ts') } },
   define: { __IS_WEB__: mode === 'web' },
   plugins: [vue(), contentPolicy()],
   build: {

@@ -9,6 +9,7 @@ import type { AddressInfo } from 'node:net'
 import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
 import { AccountService } from './cloud/account.ts'
+import { CloudDisk } from './cloud/cloud-disk.ts'
 import { FeedbackService } from './cloud/feedback.ts'
 import { QrGateway, TOO_MANY_REFRESHES } from './cloud/qr-gateway.ts'
 import {
@@ -52,6 +53,7 @@ export class StandInCloud {
   readonly requests: CloudRequest[] = []
   // Each property that has routes is served.
   readonly account = new AccountService()
+  readonly disk = new CloudDisk(() => this.url)
   readonly feedback = new FeedbackService()
   readonly qrGateway = new QrGateway()
 

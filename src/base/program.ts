@@ -4,7 +4,14 @@ import { plainFileName } from './common/file-name'
 import type { ProgramFacts } from './common/program-facts'
 
 /** The facts of the web build, which has no folders. */
-const unknown: ProgramFacts = { platform: 'win32', pathSeparator: '/', documents: '', appData: '' }
+const unknown: ProgramFacts = {
+  platform: 'win32',
+  pathSeparator: '/',
+  documents: '',
+  appData: '',
+  userData: '',
+  temp: '',
+}
 let known: ProgramFacts | undefined
 
 export function programFacts(): ProgramFacts {

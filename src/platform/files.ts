@@ -64,20 +64,40 @@ export async function open(path: string): Promise<File> {
   const variable = `__file${newJobId()}`
   const page = globalThis as Record<string, unknown>
   await ask('files/open', path, variable)
-  const file = page[variable] as File
+  const file = page[variable] as File | undefined
   delete page[variable]
+  // On a Linux without a UTF-8 locale the browser can't open a path with letters beyond ASCII.
+  return file ?? new File([await read(path)], path.split('/').at(-1)!)
+}
+
+/** The paths behind the results of `rewrap`, which the browser no longer knows. */
+const origins = new WeakMap<Blob, string>()
+
+/** The same bytes under another name and type. Unlike `new File`, it keeps `pathOf` working, and so `write` fast. */
+export async function rewrap(data: Blob, name: string, type = data.type): Promise<File> {
+  const file = new File([data], name, { type })
+  origins.set(file, await pathOf(data))
   return file
 }
 
 /** Where a picked, dropped or opened file lies. Empty for data in memory. */
 export async function pathOf(data: Blob): Promise<string> {
-  return (data instanceof File && (await localPaths([data]))[0]) || ''
+  return origins.get(data) ?? (('name' in data && (await localPaths([data as File]))[0]) || '')
+}
+
+/** For large data on the disk, the path by which the main process can do the work. Fails when the file has changed. */
+export async function pathIfLarge(data: Blob): Promise<string> {
+  if (data.size <= PIECE_BYTES) return ''
+  // The browser refuses to read a file that has changed or vanished since the page got it.
+  await data.slice(0, 1).arrayBuffer()
+  return pathOf(data)
 }
 
 /** Replaces a file at `path`. */
 export async function write(path: string, data: string | Uint8Array | ArrayBuffer | Blob, options: JobOptions = {}) {
-  const blob = data instanceof Blob ? data : new Blob([data as BlobPart])
-  const source = blob.size > PIECE_BYTES && (await pathOf(blob))
+  // Not `instanceof`: a file that was dropped on a frame is of that frame's class.
+  const blob = typeof data === 'object' && 'stream' in data ? data : new Blob([data as BlobPart])
+  const source = await pathIfLarge(blob)
   if (source) return copy(source, path, options)
   const job = newJobId()
   await ask('files/beginWrite', job, path)

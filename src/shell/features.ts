@@ -6,9 +6,10 @@ import connection from '@/connection/install'
 import mirror from '@/mirror/install'
 import connectionScreens from '@/screens/connection/install'
 import settings from '@/screens/settings/install'
+import noteFiles from '@/state/note-files'
 import sync from '@/sync/install'
 
-const features: Feature[] = [sync, connection, mirror, connectionScreens, settings]
+const features: Feature[] = [sync, noteFiles, connection, mirror, connectionScreens, settings]
 
 export const featureRoutes = features.flatMap(({ routes = [] }) => routes)
 export const featureDialogs = features.flatMap(({ dialogs = [] }) => dialogs)

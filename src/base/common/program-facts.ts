@@ -7,6 +7,10 @@ export interface ProgramFacts {
   documents: string
   /** The system's folder for the data of all programs. */
   appData: string
+  /** The program's own folder in it. */
+  userData: string
+  /** The system's folder for temporary files. */
+  temp: string
 }
 
 declare module '@/platform/common/channels' {

@@ -12,6 +12,8 @@ export function answerProgramFacts() {
     pathSeparator: sep,
     documents: appPaths.documents,
     appData: appPaths.appData,
+    userData: appPaths.userData,
+    temp: appPaths.temp,
   }))
   handle('program/architecture', getArchModule)
 }

@@ -67,7 +67,14 @@ const lastOf = (type = DeviceType.PHONE) => history.get(type) ?? null
 const usualAnswers: Partial<Lookups> = {
   windowId: () => 1,
   'data/switchHost': () => '',
-  'program/facts': () => ({ platform: 'win32', pathSeparator: '\\', documents: 'D:', appData: 'C:\\数据' }),
+  'program/facts': () => ({
+    platform: 'win32',
+    pathSeparator: '\\',
+    documents: 'D:',
+    appData: 'C:\\数据',
+    userData: '',
+    temp: '',
+  }),
   'computer/isSupportBleOrWlanConnect': () => true,
   'computer/hostName': () => 'stand-in-computer',
   'computer/ipv4Addresses': () => ['127.0.0.1'],

@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest'
+
+const api = vi.hoisted(() => ({ getStsToken: vi.fn(), deferStsToken: vi.fn() }))
+vi.mock('./cloud-disk-api', () => ({ cloudDiskApi: api }))
+vi.mock('@/base/common/build', () => ({ isWeb: true }))
+
+const MINUTE = 60_000
+
+test('the token is extended in its last five minutes, and replaced once it has run out', async () => {
+  vi.useFakeTimers()
+  const { getStsToken } = await import('./sts-token')
+  api.getStsToken.mockImplementation(async () => ({
+    data: { stsToken: `token ${api.getStsToken.mock.calls.length}`, stsRemaining: 60 * MINUTE },
+  }))
+  api.deferStsToken
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValueOnce({ data: { remaining: 60 * MINUTE } })
+    .mockResolvedValue({ code: 1 })
+
+  await getStsToken()
+  await vi.advanceTimersByTimeAsync(55 * MINUTE)
+  expect(api.deferStsToken).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(59 * MINUTE)
+  expect(await getStsToken()).toBe('token 1')
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  expect(api.getStsToken).toHaveBeenCalledTimes(2)
+  expect(await getStsToken()).toBe('token 2')
+  vi.useRealTimers()
+})
