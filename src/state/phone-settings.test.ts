@@ -7,6 +7,8 @@ test('a phone is told what this computer relays', () => {
   const store = useCommonStore()
   const frames: string[] = []
   const tell = () => getConnectStateFn({ sendMessage: (frame) => void frames.push(frame) })
+  // The switch may be kept as a string.
+  store.PATCH_DATA({ key: 'appInfo', value: { vireZuzaOn: '1' as never } })
   tell()
   store.PATCH_DATA({ key: 'appInfo', value: { vireZuzaOn: 0 } })
   Storage.setItem('notify', false)
