@@ -10,6 +10,7 @@ import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
 import { AccountService } from './cloud/account.ts'
 import { CloudDisk } from './cloud/cloud-disk.ts'
+import { AlbumService } from './cloud/album.ts'
 import { FeedbackService } from './cloud/feedback.ts'
 import { QrGateway, TOO_MANY_REFRESHES } from './cloud/qr-gateway.ts'
 import {
@@ -54,6 +55,7 @@ export class StandInCloud {
   // Each property that has routes is served.
   readonly account = new AccountService()
   readonly disk = new CloudDisk(() => this.url)
+  readonly album = new AlbumService()
   readonly feedback = new FeedbackService()
   readonly qrGateway = new QrGateway()
 

@@ -6,6 +6,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { appPaths } from '../src/platform/main/app-paths.ts'
+import { openAlbumDatabase } from './sync-service/album-tables.ts'
 import { openCalendarDatabase } from './sync-service/calendar-tables.ts'
 import { openNotesDatabase } from './sync-service/note-tables.ts'
 
@@ -27,4 +28,5 @@ export function makeDatabases(folder = databaseFolder()) {
   config.close()
   openCalendarDatabase(folder).close()
   openNotesDatabase(folder).close()
+  openAlbumDatabase(folder).close()
 }

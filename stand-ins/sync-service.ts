@@ -10,6 +10,7 @@ import { WebSocketServer } from 'ws'
 import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
 import { databaseFolder } from './databases.ts'
+import { AlbumModule } from './sync-service/album.ts'
 import { CalendarModule } from './sync-service/calendar.ts'
 import { CommonModule } from './sync-service/common.ts'
 import type { SyncFrame, SyncHost, SyncModule } from './sync-service/module.ts'
@@ -26,6 +27,7 @@ export class StandInSyncService implements SyncHost {
   /** Every command that came, in order. */
   readonly commands: SyncFrame[] = []
   // Each property that can `receive` gets the program's commands.
+  readonly album = new AlbumModule(this)
   readonly calendar = new CalendarModule(this)
   readonly common = new CommonModule(this)
 

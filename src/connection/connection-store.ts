@@ -5,6 +5,7 @@
 import { ConnectButtonType } from '@/base/common/app-vocabulary'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { DeviceType } from '@/protocol/common/vocabulary'
+import { useBackupStore } from '@/state/backup-store'
 import type { CommonState } from '@/state/common-state'
 import { useCommonStore } from '@/state/common-store'
 import type { WifiQuality } from '@/state/connection-actions'
@@ -72,4 +73,5 @@ export const ConnectionStore = {
   },
   getNetStatus: reads('netStatus'),
   getUserInfo: reads('userInfo'),
+  getBackupInfo: (deviceType?: DeviceType) => ({ ...useBackupStore().recordOf(deviceType) }),
 }

@@ -2,18 +2,14 @@
  * What connecting a phone asks of features that stand above it: the ways of finding a device,
  * dialogs and routes. The main window's page hands them in at its start. Without them a phone is connected all the same.
  */
-import type { DeviceType } from '@/protocol/common/vocabulary'
 
 export interface Surroundings {
   /** Offers to upgrade the phone-side apps, by package names and the phone's address. */
   offerPhoneUpgrade(files: string[], baseUrl: string): void
-  /** The state of the photo backup of the connected device; 2 while it runs. */
-  getBackupStatus(deviceType: DeviceType | undefined): number | undefined
 }
 
 export const surroundings: Surroundings = {
   offerPhoneUpgrade() {},
-  getBackupStatus: () => undefined,
 }
 
 export function surroundConnection(given: Partial<Surroundings>) {

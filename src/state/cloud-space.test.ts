@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
-import { listenerMsgCheckSpace, useSpaceDetail } from './cloud-space'
+import { listenerMsgCheckSpace } from './cloud-space'
 import { useCommonStore } from './common-store'
 
 const MIB = 1024 * 1024
@@ -14,10 +14,10 @@ test.each([
   [500 * MIB + 1, ''],
 ])('%i free bytes are told as "%s", until the account has gone', async (free, data) => {
   const totalSize = 1000 * MIB
-  useSpaceDetail(async () => ({ totalSize, usedSize: totalSize - free }))
-  await listenerMsgCheckSpace()
+  const ask = async () => ({ totalSize, usedSize: totalSize - free })
+  await listenerMsgCheckSpace(ask)
   expect(useCommonStore().spaceStatus).toEqual({ status: data !== '', data })
   Storage.removeItem('userInfo')
-  await listenerMsgCheckSpace()
+  await listenerMsgCheckSpace(ask)
   expect(useCommonStore().spaceStatus).toEqual({ status: false, data: '' })
 })

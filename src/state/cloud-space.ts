@@ -14,15 +14,9 @@ const MIB = 1024 * 1024
 const COUNTS_AS_FULL = 5 * MIB
 const IS_SCARCE = 500 * MIB
 
-let getPcSpaceModuleDetail: AskForDetail = async () => undefined
-
-/** The album's cloud API stands above this folder and is handed in. */
-export function useSpaceDetail(ask: AskForDetail) {
-  getPcSpaceModuleDetail = ask
-}
-
-export async function listenerMsgCheckSpace() {
-  const space = isLogin() ? await getSpaceStatus() : null
+/** The caller passes the album API's question, since the album stands above this folder. */
+export async function listenerMsgCheckSpace(getPcSpaceModuleDetail: AskForDetail) {
+  const space = isLogin() ? getSpaceStatus(await getPcSpaceModuleDetail({ version: 'v1' })) : null
   if (space === 'SPACE_FULL' || space === 'SPACE_NOT_ENOUGH') {
     useCommonStore().SET_SPACE_STATUS({ status: true, data: space })
   } else forgetSpace()
@@ -33,8 +27,7 @@ export function forgetSpace() {
 }
 
 /** Undefined when the space detail can't be read. */
-async function getSpaceStatus() {
-  const detail = await getPcSpaceModuleDetail({ version: 'v1' })
+function getSpaceStatus(detail: SpaceDetail | undefined) {
   if (!detail) return null
   const free = detail.totalSize - detail.usedSize
   if (free <= COUNTS_AS_FULL) return 'SPACE_FULL'

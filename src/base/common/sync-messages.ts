@@ -14,6 +14,9 @@ export interface SyncServiceMessage {
   resCode: ResCodeEnum
 }
 
+/** A message to the service, which reads only the fields that the command needs. */
+export type SyncCommand = Pick<SyncServiceMessage, 'moduleId' | 'cmd' | 'taskId'> & Partial<SyncServiceMessage>
+
 export enum SyncModuleEnum {
   SYNC_MODULE_ALBUM = 0,
   SYNC_MODULE_CALENDAR = 1,

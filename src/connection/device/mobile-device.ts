@@ -311,7 +311,7 @@ export class MobileDevice {
   clearHandle() {
     const { device } = this
     log('clearHandle', `start ${device.deviceType}`)
-    this.lastBackupStatus = surroundings.getBackupStatus(device.deviceType)
+    this.lastBackupStatus = ConnectionStore.getBackupInfo(device.deviceType).status
     if (!this.ws) return log('clearHandle', `${device.deviceType} is cleaned up already`)
     this.dropSocket()
     this.cancelOnStateChanged?.()

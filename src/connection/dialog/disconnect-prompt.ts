@@ -6,10 +6,9 @@ import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { t } from '@/base/texts'
 import { send } from '@/platform/channels'
 import type { DeviceRecord } from '@/protocol/common/device-record'
+import { BACKUP_STATUS } from '@/state/backup-record'
 import { deviceWord } from './failure-prompts'
 import { logFrom } from '../log'
-
-const BACKUP_DOING = 2
 
 /** Only a connection that broke gets the notification window; one that was ended by request gets a toast. */
 export function disconnectPrompt(device: DeviceRecord, backupStatus?: number) {
@@ -19,7 +18,7 @@ export function disconnectPrompt(device: DeviceRecord, backupStatus?: number) {
     if (haveSendCloseFalg) return $message.error(t('home.dian-nao-yi-duan-kai-lian-jie', name))
     showDisconnectNotify({
       title: t('home.dian-nao-yu-phone-shou-ji-ping-ban-yi-duan-kai-lian-jie', deviceWord(deviceType)),
-      reason: backupStatus === BACKUP_DOING ? t('home.backup-stop', name) : '',
+      reason: backupStatus === BACKUP_STATUS.BACKUP_DOING ? t('home.backup-stop', name) : '',
     })
   } catch (error) {
     logFrom('MobileDevice', 'disconnectPrompt')(errorText(error))

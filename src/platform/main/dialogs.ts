@@ -50,8 +50,12 @@ export async function chooseFiles({ title = '', property, buttonLabel }: OpenOpt
 }
 
 /** Returns the path that the user chose for saving; undefined when cancelled. */
-export async function chooseSavePath(defaultName: string): Promise<string | undefined> {
-  const answer = await ask({ kind: 'save', defaultName }, path({ kind: 'save', title: '', name: defaultName }))
+export async function chooseSavePath(
+  defaultName: string,
+  { title, buttonLabel }: Omit<OpenOptions, 'property'> = {},
+): Promise<string | undefined> {
+  const dialog = { kind: 'save' as const, defaultName, title, buttons: buttonLabel ? [buttonLabel] : undefined }
+  const answer = await ask(dialog, path({ kind: 'save', title: title ?? '', name: defaultName }))
   return Array.isArray(answer) ? answer[0] : undefined
 }
 

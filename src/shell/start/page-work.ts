@@ -40,7 +40,7 @@ export async function startPageWork() {
   eventBus.on(EVENT_BUS_ENUM.QUIT_NOTIFY, CommonMsgTips.quitAppTips)
   eventBus.on(EVENT_BUS_ENUM.INIT_USERINFO, initUserInfo)
   eventBus.on(EVENT_BUS_ENUM.LOGIN, loginSuccesReport)
-  eventBus.on(EVENT_BUS_ENUM.SEND_MESSAGE_LISTEN_SPACE, listenerMsgCheckSpace)
+  eventBus.on(EVENT_BUS_ENUM.SEND_MESSAGE_LISTEN_SPACE, checkSpace)
   if (isWeb) await readWebUser()
   else {
     reportStart()
@@ -112,7 +112,7 @@ function reportUse() {
   const { appInfo } = useCommonStore()
   exportBrolaneReport()
   on(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT, () => {
-    if (useSystemStore().sys.isWin) void listenerMsgCheckSpace()
+    if (useSystemStore().sys.isWin) void checkSpace()
     exportBrolaneReport()
     startBatchBuriedPointReport()
   })
@@ -121,4 +121,11 @@ function reportUse() {
   setBtnStateReport(appInfo)
   syncBtnState(appInfo)
   isConfirmUpdateReport()
+}
+
+function checkSpace() {
+  return listenerMsgCheckSpace(async (question) => {
+    const { albumApi } = await import('@/album/album-api')
+    return albumApi.getPcSpaceModuleDetail(question)
+  })
 }

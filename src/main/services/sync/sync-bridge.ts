@@ -1,7 +1,7 @@
 /** Bridge methods through which pages talk to the sync service. */
 import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
-import { CommonMsg, type SyncServiceMessage } from '@/base/common/sync-messages'
+import { CommonMsg, type SyncCommand } from '@/base/common/sync-messages'
 import type { BridgeHandlers } from '@/base/main/bridge'
 import { openMainWindow } from '../../globals'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
@@ -18,7 +18,7 @@ const SHOWN_AS_TIPS = new Set<string>([
 ])
 
 /** Sends a page's command. One that finds the service down is kept for when it is back. */
-export async function sendCommand(message: SyncServiceMessage): Promise<void> {
+export async function sendCommand(message: SyncCommand): Promise<void> {
   await SyncServiceManager.getInstance().sendServiceMsg({ msg: { ...message }, moduleId: message.moduleId })
 }
 

@@ -9,16 +9,15 @@ import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { sendMTPConnectInfo, showFoundPhone } from '@/connection/services/mtp-service'
-import { surroundings } from '@/connection/surroundings'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
+import { BACKUP_STATUS } from '@/state/backup-record'
+import { useBackupStore } from '@/state/backup-store'
 import { $confirm } from '@/ui-kit/dialogs/confirm'
 import { disconnectConfirm } from '../parts/connect-confirm'
 import { ScreenDeviceSelect } from '../parts/screen-device-select'
 import type { CableDevice } from './device-lists'
-
-const BACKUP_DOING = 2
 
 const ONE_AT_A_TIME: Partial<Record<string, TextKey>> = {
   [DeviceType.PAD]: 'home.one-pad-already-connected',
@@ -86,7 +85,7 @@ function connectByService(event: 'invokeConnect' | 'invokeReConnect', { id, mode
 export function toDisconnectDevice({ mobileDeviceId, mobileDeviceName, deviceType }: DeviceRecord) {
   const params = { market_name: mobileDeviceName, device_type: deviceType === DeviceType.PHONE ? 1 : 2 }
   sendTask({ eventId: EVENT.DISCONNECT_DEVICE_BTN_CLICK, params })
-  const isBackupRunning = surroundings.getBackupStatus(deviceType) === BACKUP_DOING
+  const isBackupRunning = useBackupStore().infoForConnect.status === BACKUP_STATUS.BACKUP_DOING
   const warning = isBackupRunning ? t('home.disconnect-backup-tips', mobileDeviceName) : undefined
   const disconnect = () => MobileDeviceManager.getMobileDeviceById(mobileDeviceId)?.disconnect(false)
   disconnectConfirm(disconnect, warning, mobileDeviceId)

@@ -1,0 +1,53 @@
+/** How the album's operations reach the cloud album or, in the desktop build, its mirror in the main process. */
+import { getProxyServer } from '@/base/common/build'
+import { ApiBase, type ApiRequest } from '@/data/api-base'
+import { ApiConfig } from '@/data/api-config'
+import { PROXY_ENUM } from '@/data/common/address-tables'
+import { apiModuleEnum } from '@/data/common/database-calls'
+import type { PreUploadReply } from './cloud-replies'
+
+export const UPLOAD_TIMEOUT_MS = 30_000
+
+export type RequestHeaders = Record<string, string | number>
+
+let client: ApiBase | undefined
+
+/** The desktop build has no host of its own to forward the proxy word, so it asks the account's gateway for it. */
+function createClient(): ApiBase {
+  const address = `${ApiConfig.getInstance().currentRuntimeConfig.gatewayServer}/${PROXY_ENUM.ALBUM_PROXY}`
+  const created = new ApiBase(getProxyServer(address, 'album-api'))
+  created.module = apiModuleEnum.ALBUM_MODULE
+  return created
+}
+
+export function request<Reply>(options: ApiRequest): Promise<Reply> {
+  client ??= createClient()
+  return client.requestBranch({ method: 'post', ...options })
+}
+
+/** An operation that the server answers in both builds. */
+export function server<Data = object, Reply = unknown>(url: string) {
+  return (data: Data) => request<Reply>({ url, data })
+}
+
+/**
+ * An operation that the database answers in the desktop build, and the server at `url` in the web build. Where the
+ * database has no such operation, or it fails, the answer is undefined.
+ */
+export function local<Data = object, Reply = unknown>(syncName: string, url = '', timeout?: number) {
+  return (data: Data) => request<Reply | undefined>({ url, data, sync: true, syncName, timeout })
+}
+
+/** The desktop build sends nothing: there, the sync service does the uploading. */
+export function fileUpload(syncName: string, url: string) {
+  return ({ uploadUrl }: PreUploadReply, data: FormData, headers: RequestHeaders) =>
+    new ApiBase(uploadUrl).requestBranch({
+      url,
+      method: 'post',
+      data,
+      headers,
+      sync: true,
+      syncName,
+      timeout: UPLOAD_TIMEOUT_MS,
+    })
+}

@@ -1,0 +1,24 @@
+/** Why a backup failed, in words. */
+import { DeviceType } from '@/protocol/common/vocabulary'
+import { BACKUP_ERROR } from '@/state/backup-record'
+
+const UNITS = ['B', 'KB', 'MB', 'G']
+
+export function byteFormatter(bytes: number): string {
+  if (!(bytes > 0)) return '0K'
+  let unit = 0
+  while (unit < UNITS.length - 1 && bytes >= 1024 ** (unit + 1)) unit++
+  return (bytes / 1024 ** unit).toFixed(unit ? 2 : 0) + UNITS[unit]
+}
+
+/** For a full disk, `detail` begins with the missing bytes, followed by "/". */
+export function getErrMsg(code: BACKUP_ERROR, deviceType: DeviceType, detail = ''): string {
+  if (code === BACKUP_ERROR.COMPUTER_STORAGE_UNENOUGH) {
+    return `电脑的备份路径空间不足，还需${byteFormatter(Number(detail.split('/')[0]))}才能备份`
+  }
+  if (code === BACKUP_ERROR.PHONE_INFO_FAILED) {
+    const device = deviceType === DeviceType.PHONE ? '手机' : '平板'
+    return `${device}信息获取失败，请重新连接${device}`
+  }
+  return '部分备份数据获取失败'
+}

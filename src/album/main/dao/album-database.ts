@@ -1,0 +1,37 @@
+/** `AlbumSync.db`, the mirror of the account's cloud album that the sync service fills. All album operations share it. */
+import { ALBUM_DB } from '@/data/main/database-names'
+import type { SqlValue } from '@/data/main/database-protocol'
+import { SqliteDatabase, type RowValues } from '@/data/main/sqlite-database'
+import type { AlbumRow, FolderRow } from '../../common/rows'
+
+/** Takes a list as one bound value, so that a selection of any length fits into a statement. */
+export const IN_LIST = 'IN (SELECT value FROM json_each(?))'
+
+export class AlbumDatabase extends SqliteDatabase {
+  /** Where the files of copied and moved items go; empty until the page sets it. */
+  saveDir = ''
+
+  constructor() {
+    super(ALBUM_DB)
+  }
+
+  items(condition: string, ...values: SqlValue[]): Promise<AlbumRow[]> {
+    return this.allWithParams(`SELECT * FROM AlbumFront WHERE ${condition}`, values)
+  }
+
+  /** Newest first. */
+  folders(condition: string, ...values: SqlValue[]): Promise<FolderRow[]> {
+    return this.allWithParams(`SELECT * FROM AlbumFolder WHERE ${condition} ORDER BY createTime DESC`, values)
+  }
+
+  async updateItem(_id: number, changes: RowValues): Promise<void> {
+    await this.update('AlbumFront', { ...changes, _id }, '_id')
+  }
+
+  /** For records whose field names come from a page. */
+  async assertItemColumns(record: RowValues): Promise<void> {
+    const columns = await this.all<{ name: string }>(`SELECT name FROM pragma_table_info('AlbumFront')`)
+    const stranger = Object.keys(record).find((field) => !columns.some(({ name }) => name === field))
+    if (stranger !== undefined) throw new Error(`AlbumFront has no column ${JSON.stringify(stranger)}`)
+  }
+}

@@ -1,0 +1,104 @@
+/**
+ * A move or copy as the user sees it: first the items whose names are free in the target album, then, once the user
+ * has chosen, the others, which replace their namesakes or are kept beside them.
+ */
+import type { ConflictRequest, ConflictRow, EditedRow, TransferRequest } from '../../common/requests'
+import { ItemStatus, type AlbumRow } from '../../common/rows'
+import type { AlbumDatabase } from './album-database'
+import { liveItemsNamed } from './arriving-names'
+import { updateDataForCopy } from './copy-rows'
+import { idsOf, log } from './log'
+import { updateDataForMove } from './move-rows'
+import { sourcesInConflict } from './transfer'
+
+const DONE = { status: 0, success: true }
+
+const only = (request: TransferRequest, sourceMetaIdList: AlbumRow[]) => ({ ...request, sourceMetaIdList })
+
+async function findConflicts(
+  database: AlbumDatabase,
+  name: string,
+  { sourceMetaIdList, clientBucketId }: TransferRequest,
+) {
+  log(`${name} begin. target: ${clientBucketId}`)
+  const lookUps = sourceMetaIdList.map(({ fileName }) => liveItemsNamed(database, fileName, clientBucketId))
+  const namesakes = await Promise.all(lookUps)
+  const conflicts: ConflictRow[] = namesakes.flat()
+  log(`${name} has: ${idsOf(conflicts)}`)
+  return { conflicts, free: sourceMetaIdList.filter((_, at) => !namesakes[at]!.length) }
+}
+
+export async function moveMetas(database: AlbumDatabase, request: TransferRequest) {
+  const { conflicts, free } = await findConflicts(database, 'moveMetas', request)
+  const { moveData, repeatFileList } = await updateDataForMove(database, only(request, free))
+  const has = [...conflicts, ...repeatFileList]
+  log(`moveMetas end. updateData: ${idsOf(moveData)}, has: ${idsOf(has)}`)
+  return { ...DONE, updateData: moveData, has: has.length ? has : null }
+}
+
+export async function copyMetas(database: AlbumDatabase, request: TransferRequest) {
+  const { conflicts, free } = await findConflicts(database, 'copyMetas', request)
+  if (free.length) log('copyMetas copy handle')
+  const copied = free.length ? await updateDataForCopy(database, only(request, free)) : undefined
+  const has = [...conflicts, ...(copied?.repeatFileList ?? [])]
+  log(`copyMetas end. updateData: ${idsOf(copied?.insertData)}; has: ${idsOf(has)}`)
+  return { ...DONE, updateData: copied?.insertData, has: has.length ? has : null }
+}
+
+/** Tells the sources that are in conflict with themselves, because they lie in the target album already. */
+function ownConflicts(name: string, { params, data }: ConflictRequest): (row: AlbumRow) => boolean {
+  log(`${name} begin.`)
+  const sourceIds = new Set(idsOf(params.sourceMetaIdList))
+  const sameIds = new Set(idsOf(data).filter((id) => sourceIds.has(id)))
+  log(`${name} sameIds: ${[...sameIds]}`)
+  return ({ _id }) => sameIds.has(_id)
+}
+
+async function transferRenamed(database: AlbumDatabase, request: TransferRequest, type: ConflictRequest['type']) {
+  if (type === 'move') return (await updateDataForMove(database, request, true)).moveData
+  return (await updateDataForCopy(database, request, true)).insertData
+}
+
+/** Keeps both. An item that is moved onto itself is copied. */
+export async function moveMetasSaveAll(database: AlbumDatabase, request: ConflictRequest) {
+  const { params, data, type } = request
+  const isOwnConflict = ownConflicts('moveMetasSaveAll', request)
+  const isSetApart = (row: AlbumRow) => type === 'move' && isOwnConflict(row)
+  const setApart = params.sourceMetaIdList.filter(isSetApart)
+  const others = params.sourceMetaIdList.filter((row) => !isSetApart(row))
+  log(`moveMetasSaveAll moveSameFiles: ${idsOf(setApart)}`)
+  log(`moveMetasSaveAll sourceList: ${idsOf(others)}`)
+
+  const sources = sourcesInConflict(others, data)
+  log(`moveMetasSaveAll begin handle: ${idsOf(sources)}`)
+  const updateData = await transferRenamed(database, only(params, sources), type)
+  const insertData = setApart.length ? await transferRenamed(database, only(params, setApart), 'copy') : []
+  log(`moveMetasSaveAll end. insertData: ${idsOf(insertData)}; updateData: ${idsOf(updateData)}; `)
+  return { ...DONE, insertData, updateData }
+}
+
+/** The arriving item gets a counter all the same: the retired one's file stays until the sync service removes it. */
+export async function moveMetasReplaceAll(database: AlbumDatabase, request: ConflictRequest) {
+  const { params, data, type } = request
+  const isOwnConflict = ownConflicts('moveMetasReplaceAll', request)
+  const repeatList = data.filter((row) => !isOwnConflict(row))
+  const others = params.sourceMetaIdList.filter((row) => !isOwnConflict(row))
+  log(`moveMetasReplaceAll repeatList: ${idsOf(repeatList)}`)
+  log(`moveMetasReplaceAll sourceList: ${idsOf(others)}`)
+
+  const deleteData = await retire(database, repeatList)
+  log(`moveMetasReplaceAll deleteData: ${idsOf(deleteData)}`)
+  const sources = sourcesInConflict(others, repeatList)
+  log(`moveMetasReplaceAll begin handle: ${idsOf(sources)}`)
+  const newDataList = await transferRenamed(database, only(params, sources), type)
+  const lists = `newDataList: ${idsOf(newDataList)}; deleteData: ${idsOf(deleteData)}`
+  log(`moveMetasReplaceAll end. ${lists}; updateData: ${newDataList.length} + ${deleteData.length}`)
+  return { ...DONE, newDataList, deleteData, updateData: [...deleteData, ...newDataList] }
+}
+
+/** A row that can't be written stays live, and the arriving item is kept beside it. */
+async function retire(database: AlbumDatabase, rows: AlbumRow[]): Promise<EditedRow[]> {
+  const gone = { user_status: ItemStatus.GONE }
+  const writes = await Promise.allSettled(rows.map(({ _id }) => database.updateItem(_id, gone)))
+  return rows.filter((_, at) => writes[at]!.status === 'fulfilled').map((row) => ({ ...row, ...gone }))
+}

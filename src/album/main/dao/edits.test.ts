@@ -1,0 +1,154 @@
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import type { EditedRow } from '../../common/requests'
+import { readTrailer } from '../../common/photo-trailer'
+import { pathsOf, type AlbumRow } from '../../common/rows'
+import { testAlbum } from '../test-album'
+import { idsOf } from './log'
+
+const { dao, database, insert, row, call, files, saveDir } = testAlbum()
+
+const TRIP_PATH = '/storage/emulated/0/Pictures/Trip'
+
+const toTrip = (...ids: number[]) => ({
+  sourceMetaIdList: ids.map(row),
+  destFolderId: 'folder-200',
+  clientPath: TRIP_PATH,
+  clientPathAlias: 'Trip',
+  clientBucketId: 200,
+  clientBucketDisplayName: 'Trip',
+})
+
+const namesOf = (rows: AlbumRow[] = []) => rows.map(({ fileName }) => fileName)
+
+/** Has the files follow the rows, as the page would. Then every row must have its own file and a thumbnail. */
+async function bringFiles(method: 'copysData' | 'movesData', updateData: EditedRow[] = [], customSavePath = saveDir) {
+  expect(await call(method, { updateData, customSavePath })).toEqual([undefined])
+  expectRowsAndFilesToAgree()
+}
+
+function expectRowsAndFilesToAgree() {
+  const rows = database.prepare('SELECT * FROM AlbumFront').all() as AlbumRow[]
+  for (const stored of rows) {
+    const { originUrl, thumbUrl } = pathsOf(stored)
+    expect(createHash('md5').update(readFileSync(originUrl)).digest('hex'), originUrl).toBe(stored.md5)
+    expect(existsSync(thumbUrl), thumbUrl).toBe(true)
+  }
+  expect(new Set(rows.map((stored) => pathsOf(stored).originUrl)).size).toBe(rows.length)
+}
+
+test('a move takes the whole burst along, once, and leaves a namesake for the user to decide', async () => {
+  const oldFile = pathsOf(row(2)).originUrl
+  const { updateData, has } = await dao.moveMetas(toTrip(1, 2, 3, 4))
+  expect([idsOf(updateData), idsOf(has!)]).toEqual([[2, 3, 4, 5], [8]])
+  expect(row(5)).toMatchObject({ clientBucketId: 200, folderId: 'folder-200', clientPathMode: 3, metaId: 'meta-5' })
+  await bringFiles('movesData', updateData)
+  expect(existsSync(oldFile)).toBe(false)
+})
+
+test('an item that is moved to a new save folder keeps its thumbnail', async () => {
+  await dao.setSaveDir(`${files}/new`)
+  await bringFiles('movesData', (await dao.moveMetas(toTrip(2))).updateData, `${files}/new/Album`)
+})
+
+test('two photos of one name get two names', async () => {
+  database.exec(`UPDATE AlbumFront SET fileName = 'same.jpg' WHERE _id IN (3, 4, 5)`)
+  const { updateData } = await dao.moveMetas(toTrip(3))
+  expect(namesOf(updateData)).toEqual(['same.jpg', 'same(1).jpg', 'same(2).jpg'])
+  await bringFiles('movesData', updateData)
+})
+
+test('a moved item that the cloud does not know yet also reports its former row', async () => {
+  const { updateData: [copy] = [] } = await dao.copyMetas(toTrip(2))
+  await bringFiles('copysData', [copy!])
+  const { updateData } = await dao.moveMetas({ ...toTrip(copy!._id), clientBucketId: 300, clientPath: '/Other' })
+  expect(updateData).toMatchObject([
+    { metaId: '/Other/IMG_2.jpg', user_status: 2 },
+    { metaId: copy!.metaId, user_status: 5, isOnceData: true },
+  ])
+  expect(JSON.parse(row(copy!._id).original_media!)).toMatchObject({ clientPath: '/Other', checkSum: row(2).md5 })
+  await bringFiles('movesData', updateData)
+})
+
+test('bursts that are copied at the same moment stay apart', async () => {
+  const [first, second] = await Promise.all([dao.updateDataForCopy(toTrip(3)), dao.updateDataForCopy(toTrip(3))])
+  const copies = [...first.insertData, ...second.insertData]
+  expect(namesOf(second.insertData)).toEqual(['BURST_1(1).jpg', 'BURST_2(1).jpg', 'BURST_3(1).jpg'])
+  expect(copies.map(({ groupId }) => groupId).join()).toMatch(/^(\d{10}),\1,\1,(?!\1)(\d{10}),\2,\2$/)
+  expect(copies[0]).toMatchObject({ _id: 9, clientSource: 2, user_status: 2, thumb_data: '/thumb/00009.jpg' })
+  await bringFiles('copysData', copies)
+})
+
+test.each([
+  ['copy', 'copysData'],
+  ['move', 'movesData'],
+] as const)('a %s that replaces retires the namesake', async (type, method) => {
+  const params = toTrip(1)
+  const { updateData, has } = await dao.copyMetas(params)
+  expect(updateData).toBeUndefined()
+  const replaced = await dao.moveMetasReplaceAll({ params, data: has!, type })
+  expect(replaced.updateData).toMatchObject([{ _id: 8, user_status: 5 }, { fileName: 'IMG_1(1).jpg' }])
+  expect(row(8).user_status).toBe(5)
+  await bringFiles(method, replaced.updateData)
+})
+
+test('an item that is moved onto itself is copied when both are kept, and never replaces itself', async () => {
+  const request = { params: toTrip(8), data: [row(8)], type: 'move' as const }
+  expect(await dao.moveMetasReplaceAll(request)).toMatchObject({ updateData: [] })
+  const { insertData, updateData } = await dao.moveMetasSaveAll(request)
+  expect([namesOf(insertData), updateData, row(8).user_status]).toEqual([['IMG_1(1).jpg'], [], 2])
+  await bringFiles('copysData', insertData)
+})
+
+test.each<[Record<string, number>, string, string?]>([
+  [{}, 'a.jpg'],
+  [{ 'a.jpg': 10 }, 'a.jpg', 'a.jpg'],
+  [{ 'a.jpg': 11, 'a(1).jpg': 0 }, 'a(2).jpg'],
+  [{ 'a.jpg': 0 }, 'a(1).jpg'],
+  [{ 'a.jpg': 0, 'a(1).jpg': 10 }, 'a(1).jpg', 'a(1).jpg'],
+  [{ 'a.jpg': 0, 'a(1).jpg': 11 }, 'a(1)(1).jpg'],
+])('a.jpg of 10 bytes, among the sizes %j (0: recycled), becomes %s', async (sizes, name, repeated) => {
+  for (const [fileName, fileSize] of Object.entries(sizes)) {
+    insert({
+      fileName,
+      clientBucketId: 200,
+      user_status: fileSize ? 2 : 3,
+      original_media: JSON.stringify({ fileSize }),
+    })
+  }
+  const { newFileName, repeatFileObj } = await dao.renameRepeatFileInDel({
+    fileName: 'a.jpg',
+    clientBucketId: 200,
+    newFileSize: '10',
+  })
+  expect([newFileName, repeatFileObj?.fileName]).toEqual([name, repeated])
+})
+
+test('a split makes single photos of the chosen shots, whose files say so too', async () => {
+  database.exec(`UPDATE AlbumFront SET fileName = 'same.jpg' WHERE _id IN (3, 5)`)
+  const { insertData, deleteData } = await dao.saveGroups({
+    isSaveAll: false,
+    list: [row(3), row(5)],
+    firstItem: row(3),
+  })
+  expect([namesOf(insertData), idsOf(deleteData)]).toEqual([
+    ['same(1).jpg', 'same(2).jpg'],
+    [3, 4, 5],
+  ])
+  const [updateDataList] = (await call('saveGroups', { insertData })) as EditedRow[][]
+  await dao.updateSaveGroupInfo({ updateDataList: updateDataList! })
+  expectRowsAndFilesToAgree()
+
+  const single = row(9)
+  expect(JSON.parse(single.original_media!)).toMatchObject({ checkSum: single.md5, groupId: '0', width: 320 })
+  const trailerOf = (item: AlbumRow) => readTrailer(readFileSync(pathsOf(item).originUrl).subarray(-100))
+  expect([trailerOf(row(3)), trailerOf(single)]).toMatchObject([{ groupid: 12_345 }, { groupid: 0, fullview: 5 }])
+})
+
+test('a split retires no photo that it could not save, and none outside a group', async () => {
+  insert({ metaId: '/storage/emulated/0/DCIM/Camera/BURST_2(1).jpg' })
+  const { insertData, deleteData } = await dao.saveGroups({ isSaveAll: true, list: [], firstItem: row(3) })
+  expect([insertData.map(({ oldId }) => oldId), idsOf(deleteData), row(4).user_status]).toEqual([[3, 5], [3, 5], 2])
+  await expect(dao.saveGroups({ isSaveAll: false, list: [], firstItem: row(1) })).rejects.toThrow('no burst group')
+})

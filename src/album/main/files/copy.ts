@@ -1,0 +1,25 @@
+/** Copies a photo. The target gets its name only once it is complete, so no failure or cancel leaves half a file. */
+import { stat, utimes } from 'node:fs/promises'
+import * as disk from '@/platform/main/files/disk'
+import { failed } from './log'
+
+/** Also through links, and names that differ in case only. */
+export async function isSameFile(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([one, other].map((path) => stat(path, { bigint: true }).catch(() => undefined)))
+  // Some network drives give every file the number 0.
+  return !!a?.ino && a.ino === b?.ino && a.dev === b.dev
+}
+
+/** The copy gets the times of its source, where the drive takes them. */
+export async function copyPhoto(source: string, target: string, job?: disk.Job): Promise<void> {
+  if (await isSameFile(source, target)) return
+  const { atime, mtime } = await stat(source)
+  await disk.copy(source, target, {}, job)
+  await utimes(target, atime, mtime).catch((error) => failed('copyData change mtime error', error))
+}
+
+/** Whether a copy failed on its source's side. */
+export function isReadError(error: unknown, source: string): boolean {
+  const { path, syscall } = error as NodeJS.ErrnoException
+  return path === source || syscall === 'read'
+}
