@@ -51,7 +51,7 @@ export async function benchDatabase(): Promise<BenchRow[]> {
   ]
 }
 
-async function median(work: () => Promise<unknown>, repeats = REPEATS): Promise<number> {
+export async function median(work: () => Promise<unknown>, repeats = REPEATS): Promise<number> {
   const times: number[] = []
   for (let at = 0; at < repeats; at++) {
     const start = performance.now()

@@ -34,7 +34,6 @@ import {
   sendStartMessage,
   type AnnouncedApp,
 } from './start-message'
-import { surroundings } from '../surroundings'
 
 /** In ms. */
 export const DEVICE_TIMES = {
