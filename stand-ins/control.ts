@@ -1,9 +1,10 @@
 /**
  * Changes a stand-in while it runs: `npm run stand-in phone drop`. Without a command it lists what there is.
- * A further phone is named with its address: `phone@127.0.0.2`.
+ * A further phone is named with its address: `phone@127.0.0.3`.
  */
 import { PORTS } from '../src/base/common/ports.ts'
 import { helperPrograms } from './helpers/programs.ts'
+import { PHONE_HOST } from './phone/address.ts'
 
 const helpers = Object.entries(helperPrograms).map(([name, { controlPort }]) => [name, controlPort])
 /** A stand-in that is a server takes its commands on the port below its own. */
@@ -16,7 +17,7 @@ const ports: Record<string, number> = {
 }
 
 const [target = '', ...words] = process.argv.slice(2)
-const [name = '', host = '127.0.0.1'] = target.split('@')
+const [name = '', host = name === 'phone' ? PHONE_HOST : '127.0.0.1'] = target.split('@')
 const port = ports[name]
 if (!port) {
   console.error(`Usage: npm run stand-in NAME COMMAND [ARGUMENT ...]\nNames: ${Object.keys(ports).join(', ')}`)

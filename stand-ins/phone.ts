@@ -8,6 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { PORTS } from '../src/base/common/ports.ts'
 import { openControl } from './control-route.ts'
+import { PHONE_HOST } from './phone/address.ts'
 import { Cable } from './phone/cable.ts'
 import { phoneCommands } from './phone/commands.ts'
 import { answerTo } from './phone/frames.ts'
@@ -191,7 +192,7 @@ export class StandInPhone {
 if (import.meta.main) {
   const { values } = parseArgs({
     options: {
-      host: { type: 'string' },
+      host: { type: 'string', default: PHONE_HOST },
       port: { type: 'string', default: String(PORTS.phoneConnection) },
       pad: { type: 'boolean', default: false },
       name: { type: 'string' },

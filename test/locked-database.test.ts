@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
-import { makeDatabases } from '../stand-ins/databases'
 import { Program, until } from './program'
 
 /** Longer than the program's end waits for anything else. */
@@ -16,10 +15,10 @@ afterEach(() => program?.stop())
 test('a setting that is saved while another program holds the lock is kept, also when the program ends', async () => {
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   const folder = join(data, 'brolane', 'database')
-  makeDatabases(folder)
+  program = await Program.start({ data })
+  await program.logged('getAppConfig database')
   const other = new DatabaseSync(join(folder, 'Config.db'), { timeout: 5000 })
   const settings = () => other.prepare('SELECT openId, calendarWeekStartDate FROM SoftwareSet').all()
-  program = await Program.start({ data })
   await until(() => settings().length, "the visitor's settings")
 
   other.exec('BEGIN IMMEDIATE')

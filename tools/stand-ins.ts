@@ -4,10 +4,11 @@ import { connect } from 'node:net'
 import { resolve } from 'node:path'
 import { PORTS } from '../src/base/common/ports.ts'
 import { makeDatabases } from '../stand-ins/databases.ts'
+import { PHONE_HOST } from '../stand-ins/phone/address.ts'
 
 /** Each program of the folder `stand-ins` and the port on which the real one would listen. */
 const STAND_INS = [
-  { program: 'phone.ts', port: PORTS.phoneConnection },
+  { program: 'phone.ts', port: PORTS.phoneConnection, host: PHONE_HOST },
   { program: 'adb.ts', port: PORTS.adbServer },
   { program: 'sync-service.ts', port: PORTS.syncService },
   { program: 'connect-service.ts', port: PORTS.connectService },
@@ -27,16 +28,16 @@ const PROBE_MS = 300
 
 export async function startStandIns(): Promise<ChildProcess[]> {
   makeDatabases()
-  const free = await Promise.all(STAND_INS.map(async (standIn) => ((await isAnswered(standIn.port)) ? [] : [standIn])))
-  return free.flat().map(({ program, port }) => {
-    console.log(`Nobody answers on port ${port}: starting the stand-in ${program}`)
+  const free = await Promise.all(STAND_INS.map(async (standIn) => ((await isAnswered(standIn)) ? [] : [standIn])))
+  return free.flat().map(({ program, port, host = '127.0.0.1' }) => {
+    console.log(`Nobody answers at ${host}:${port}: starting the stand-in ${program}`)
     return spawn(process.execPath, [resolve('stand-ins', program)], { stdio: ['ignore', 'ignore', 'inherit'] })
   })
 }
 
-function isAnswered(port: number): Promise<boolean> {
+function isAnswered({ port, host = '127.0.0.1' }: { port: number; host?: string }): Promise<boolean> {
   return new Promise((answer) => {
-    const socket = connect({ port, host: '127.0.0.1', timeout: PROBE_MS })
+    const socket = connect({ port, host, timeout: PROBE_MS })
     const end = (isThere: boolean) => {
       socket.destroy()
       answer(isThere)

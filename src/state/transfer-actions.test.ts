@@ -15,3 +15,10 @@ test('files of one name that arrive together are told apart, and go with their d
   store.REMOVE_TRANSFER_RECORD('Z')
   expect(store.transferRecords.map(({ to }) => to)).toEqual(['Y'])
 })
+
+test('records without a file name are refused as a whole', () => {
+  setActivePinia(createPinia())
+  const store = useCommonStore()
+  expect(() => store.PUSH_FILE_TRANSFER_RECORDS([{}, {}] as never)).toThrow('no file name')
+  expect(store.transferRecords).toEqual([])
+})

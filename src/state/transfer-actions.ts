@@ -7,8 +7,10 @@ export type ReportedTransfer = Omit<FileTransferRecord, 'id'>
 
 export function transferActions(state: CommonState) {
   function PUSH_FILE_TRANSFER_RECORDS(reported: ReportedTransfer | readonly ReportedTransfer[]) {
+    const records = [reported].flat()
+    if (records.some((record) => typeof record?.fileName !== 'string')) throw new Error('A transfer has no file name')
     const taken = new Set(state.transferRecords.map(({ id }) => id))
-    const added = [reported].flat().map((record) => ({ ...deepCopy(record), id: freeId(record.fileName, taken) }))
+    const added = records.map((record) => ({ ...deepCopy(record), id: freeId(record.fileName, taken) }))
     state.transferRecords = [...state.transferRecords, ...added]
   }
 

@@ -1,5 +1,6 @@
 /** The stand-in phones as the connect service finds them. A phone is in reach while its network ports are open. */
 import { connect } from 'node:net'
+import { PORTS } from '../../src/base/common/ports.ts'
 import type { PhoneFacts } from '../phone/state.ts'
 
 export interface FoundPhone {
@@ -16,8 +17,8 @@ export interface FoundPhone {
 
 export type PhoneSearch = () => Promise<FoundPhone[]>
 
-const CONTROL_PORT = 21_379
-/** Phones that run by themselves take the first of these addresses. */
+const CONTROL_PORT = PORTS.phoneConnection - 1
+/** Phones that run by themselves take one of these addresses. */
 const HOSTS = Array.from({ length: 9 }, (_, at) => `127.0.0.${at + 1}`)
 const REACH_MS = 300
 

@@ -44,13 +44,15 @@ test.each(['{"half":', '[]', ''])('a damaged file (%j) is put aside and the stor
   expect(openStoreFile(path, seal).getItem('new')).toBe(1)
 })
 
-test('what could not be written is written at the next chance', async () => {
+test('a failed write is logged, and tried again without a further change', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const store = openStoreFile(path, seal)
+  const error = vi.fn()
+  vi.stubGlobal('__log', { error })
+  const store = openStoreFile(path, seal, 10)
   mkdirSync(`${path}.next`)
   store.setItem('late', 1)
   await store.flush()
+  expect(error).toHaveBeenCalledOnce()
   rmdirSync(`${path}.next`)
-  await store.flush()
-  expect(openStoreFile(path, seal).getItem('late')).toBe(1)
+  await expect.poll(() => openStoreFile(path, seal).getItem('late')).toBe(1)
 })

@@ -30,8 +30,11 @@ interface Sealed {
   $sealed: string
 }
 
+/** A full disk may have room again soon. */
+const RETRY_MS = 5000
+
 /** Opens the store. A file that can't be read is put aside under another name, and the store begins empty. */
-export function openStoreFile(path: string, seal: Seal): StoreFile {
+export function openStoreFile(path: string, seal: Seal, retryMs = RETRY_MS): StoreFile {
   // Values are kept as JSON, so that each reader gets its own copy.
   const texts = new Map(
     Object.entries(readStore(path)).map(([key, value]) => [key, JSON.stringify(unseal(value, seal))]),
@@ -39,6 +42,8 @@ export function openStoreFile(path: string, seal: Seal): StoreFile {
   const listeners: ((change: StorageChange) => void)[] = []
   let isDirty = false
   let writing: Promise<void> | undefined
+  let retry: NodeJS.Timeout | undefined
+  let hasFailed = false
 
   const content = () => {
     const pairs = [...texts].map(([key, text]) => {
@@ -63,10 +68,14 @@ export function openStoreFile(path: string, seal: Seal): StoreFile {
           await file.close()
         }
         await rename(next, path)
+        hasFailed = false
       } catch (error) {
-        // The next change, or the program's end, tries again.
         isDirty = true
-        reportFailure(error)
+        // Once until it works again: the log lies on the same disk.
+        if (!hasFailed) reportFailure(error)
+        hasFailed = true
+        clearTimeout(retry)
+        retry = setTimeout(() => (writing ??= write()), retryMs).unref()
         break
       }
     }
@@ -117,7 +126,11 @@ export function openStoreFile(path: string, seal: Seal): StoreFile {
   }
 }
 
-const reportFailure = (error: unknown) => console.error(`The settings could not be saved: ${(error as Error).message}`)
+function reportFailure(error: unknown) {
+  const message = `The settings could not be saved: ${(error as Error).message}`
+  console.error(message)
+  globalThis.__log?.error(message)
+}
 
 function readStore(path: string): Record<string, unknown> {
   mkdirSync(dirname(path), { recursive: true })

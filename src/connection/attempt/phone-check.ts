@@ -94,7 +94,10 @@ export async function checkBaseInfo(address: PhoneAddress, record: DeviceRecord)
     const answer = await httpRequest<PhoneAnswer<BaseInfo>>(address.baseUrl + ROUTER.baseinfo, {
       headers: { token: address.token },
       timeout: BASE_INFO_TIMEOUT_MS,
-      data: { ...introduceComputer(OsUtil.getPcName()), isAutoConnect: Boolean(record.autoConnect) },
+      data: {
+        ...introduceComputer(OsUtil.getPcName() || OsUtil.getHostName()),
+        isAutoConnect: Boolean(record.autoConnect),
+      },
       signal: address.signal,
     })
     log(`check base response: ${JSON.stringify(answer)}`)
@@ -109,6 +112,9 @@ export async function checkBaseInfo(address: PhoneAddress, record: DeviceRecord)
   }
 }
 
+/** Some phones send an id as a number. Ids are stored and compared as strings. */
+const asId = (id: unknown) => (typeof id === 'string' || typeof id === 'number' ? String(id) : undefined)
+
 function takeBaseInfo(record: DeviceRecord, info: BaseInfo) {
   const mobileDeviceName = info.mobileDeviceName || record.mobileDeviceName
   for (const entry of [record.wlan, record.ble]) {
@@ -122,7 +128,7 @@ function takeBaseInfo(record: DeviceRecord, info: BaseInfo) {
     availableByte: info.availableByte,
     totalByte: info.totalByte,
     isLogin: info.isLogin,
-    openid: info.openid,
+    openid: asId(info.openid),
     quorAccount: info.quorAccount,
     model: info.mobileDeviceName,
     brand: info.mobileBrand,
@@ -132,9 +138,9 @@ function takeBaseInfo(record: DeviceRecord, info: BaseInfo) {
     isFoldScreen: info.isFoldScreen,
     naviState: info.naviState !== undefined && String(info.naviState) !== '0' ? '1' : '0',
     bleId: transformBleId(String(info.phoneBleId ?? '')),
-    bleIdOrignal: info.bleId || '',
-    mobileDeviceId: info.mobileDeviceId,
-    device_id: info.mobileDeviceId,
+    bleIdOrignal: asId(info.bleId) ?? '',
+    mobileDeviceId: asId(info.mobileDeviceId),
+    device_id: asId(info.mobileDeviceId),
     netWorkFrequency: info.netWorkFrequency,
     p2Pfrequency: info.p2Pfrequency,
     androidVersion: info.androidVersion,
@@ -146,6 +152,6 @@ function takeBaseInfo(record: DeviceRecord, info: BaseInfo) {
     noteVersionCode: info.noteVersionCode || '',
     fileManageAuth: info.hasStoryPermission || false,
     phone_ssid: info.phoneSsid || '',
-    vaid: info.vaid,
+    vaid: asId(info.vaid),
   } satisfies DeviceRecord)
 }

@@ -307,7 +307,7 @@ function versionFailure(attempt: Attempt, error: unknown): AttemptFailure {
 
 async function openSocket({ mobileDevice, record, signal }: Attempt) {
   log('start connectToWebSocketServer')
-  // The socket may take minutes to fail; the end of the attempt doesn't wait for it.
+  // The socket may take long to fail; the end of the attempt doesn't wait for it.
   const cancel = () => mobileDevice.cancelConnect()
   signal.addEventListener('abort', cancel)
   try {

@@ -37,6 +37,8 @@ import {
 
 /** In ms. */
 export const DEVICE_TIMES = {
+  /** A phone that never completes the socket would keep the attempt open, and every other phone out. */
+  opening: 15_000,
   heartbeat: 5000,
   /** After this much silence the phone is asked whether it is still there. */
   silence: 30_000,
@@ -84,6 +86,7 @@ export class MobileDevice {
   backupApplicationServer?: HelperChannel
 
   private readonly times: typeof DEVICE_TIMES
+  private openingTimer?: Timer
   private firstFramesTimer?: Timer
   private closingTimer?: Timer
   /** Rejects the wait for the socket to open. */
@@ -116,7 +119,9 @@ export class MobileDevice {
       this.ws = ws
       if (!ws) return reject('ws is null ')
       this.refuse = reject
+      this.openingTimer = setTimeout(() => ws.onerror?.(), this.times.opening)
       ws.onopen = () => {
+        clearTimeout(this.openingTimer)
         if (ConnectionStore.get_connect_state() === CONNECT_STATE.CANCEL) {
           reject('already cancel')
           return this.dropSocket()
@@ -283,6 +288,12 @@ export class MobileDevice {
     this.sendCloseMessgaeToServer(isScanToUsb)
   }
 
+  /** Another device takes this one's place. The phone is told, or it would come back; nobody waits for its answer. */
+  giveWay() {
+    this.disconnect()
+    this.closeConnection()
+  }
+
   sendCloseMessgaeToServer(isScanToUsb = false) {
     if (!this.ws) return
     this.sendMessage(isScanToUsb ? 'close:scan_to_usb' : 'close')
@@ -332,6 +343,7 @@ export class MobileDevice {
     this.refuse?.('ws close')
     this.refuse = undefined
     this.stopWaitingForSigns()
+    clearTimeout(this.openingTimer)
     clearTimeout(this.firstFramesTimer)
     clearTimeout(this.closingTimer)
     for (const giveUp of this.unanswered) giveUp()

@@ -2,19 +2,17 @@
  * The one owner of adb: knows which devices are attached by USB, tells the main window, and brings phones up for a
  * connection. Whatever changes what is attached or brought up is a job in one queue.
  */
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PORTS } from '@/base/common/ports'
 import { findProcessPath } from '@/base/main/processes'
-import { appPaths } from '@/platform/main/app-paths'
 import type { PageHandle } from '@/platform/main/channels'
 import type { Args, ToPage } from '@/platform/common/channels'
-import { runCommand } from '@/platform/main/commands'
 import { isMac } from '@/platform/main/facts'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { AdbClient } from './adb/adb-client'
+import { ownAdb, startAdbServer } from './adb/start-server'
 import type { DeviceTracker } from './adb/track-devices'
 import { readFacts } from './device-facts'
 import { log } from './device-manager-log'
@@ -51,7 +49,7 @@ export class DeviceManager {
       const adbPort = Number(process.env.ANDROID_ADB_SERVER_PORT) || PORTS.adbServer
       DeviceManager.#instance = new DeviceManager({
         adbPort,
-        startAdb: () => runCommand(ownAdb(), ['-P', String(adbPort), 'start-server']),
+        startAdb: () => startAdbServer(adbPort),
         firstPort: ConnectionConstants.connectionServerPort,
       })
       void DeviceManager.#instance.startTracking()
@@ -240,6 +238,3 @@ export class DeviceManager {
     }
   }
 }
-
-/** The path of the adb that is installed with the program, without the ".exe". */
-const ownAdb = () => join(appPaths.resources, 'adb', 'adb')

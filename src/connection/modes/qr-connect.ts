@@ -2,6 +2,7 @@
  * `QrcodeConnectMixin`: what every view with a QR code takes on in its set-up. It shows a code, waits until a phone has
  * scanned it, and connects that phone; each attempt's end brings a fresh code.
  */
+import { useDocumentVisibility, useElementVisibility } from '@vueuse/core'
 import { computed, onBeforeUnmount, onMounted, reactive, ref, watch } from 'vue'
 import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
@@ -22,6 +23,7 @@ import { logFrom } from '../log'
 import { createConnectionId, generatorToken } from '@/base/random'
 import { maskAccount } from './ble-mode'
 import { ConnectionStrategy } from './connection-strategy'
+import { useCodeOnScreen } from './qr-on-screen'
 import { connectReachedDevice } from './reached-device'
 import { GatewayError, gatewayUrl, takeTicket, waitForPhone, type ScanningPhone } from './scan-gateway'
 
@@ -195,9 +197,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
   function closeReplacedDevice() {
     const chosen = store.disconnectDevice?.connectionId
     const replaced = MobileDeviceManager.getConnectDeviceList().find(({ connectionId }) => connectionId === chosen)
-    // Disconnect by request, so that it doesn't reconnect, and drop it at once to make room.
-    replaced?.disconnect()
-    replaced?.closeConnection()
+    replaced?.giveWay()
   }
 
   function setComponentIsShow(isShown: boolean) {
@@ -205,6 +205,11 @@ export function QrcodeConnectMixin(view: QrcodeView) {
   }
 
   if (!isWeb) strategy.checkBleWlanModule().catch((error) => log('created', errorText(error)))
+
+  const isQRCodeReady = computed(() => createdQrCodeSucc.value && !isShowLoading.value)
+  const isInView = useElementVisibility(qrcodeCanvas)
+  const windowState = useDocumentVisibility()
+  useCodeOnScreen(computed(() => isQRCodeReady.value && isInView.value && windowState.value === 'visible'))
 
   let firstCode: ReturnType<typeof setTimeout> | undefined
   onMounted(() => {
@@ -238,7 +243,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
     isShowLoading,
     createdQrCodeSucc,
     componentIsShow,
-    isQRCodeReady: computed(() => createdQrCodeSucc.value && !isShowLoading.value),
+    isQRCodeReady,
     wifiName: computed(() => strategy.observableStatus.value.wlanName),
     isVpnOpened: computed(() => strategy.observableStatus.value.isVPNOpened),
     checkServer,

@@ -1,4 +1,4 @@
-/** The connect attempt for a phone whose address is known: it has called, or it was connected there before. */
+/** The connect attempt for a phone whose address is known: it has called, or scanned the QR code. */
 import { deepCopy } from '@/base/deep-copy'
 import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
@@ -13,23 +13,20 @@ import { ConnectionStrategy } from './connection-strategy'
 export type ReachedRecord = DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag' | 'ip'>>
 
 interface ReachedOptions extends Partial<ConnectDeviceOptions> {
-  direction?: CONNECT_DIRECTION
-  isAutomatic?: boolean
   isNeedAutoKMCS?: boolean
 }
 
 /** Resolves when the phone is connected, and rejects with the kind of failure. Shows the result to the user itself. */
 export async function connectReachedDevice(
   record: ReachedRecord,
-  { direction = CONNECT_DIRECTION.PHONE_TO_PC, isAutomatic, isNeedAutoKMCS, ...options }: ReachedOptions = {},
+  { isNeedAutoKMCS, ...options }: ReachedOptions = {},
 ): Promise<ConnectionErrorFO> {
   const { connectionId, connectFlag, ip, mobileDeviceName, quorAccount } = record
   // Created before the attempt begins, because after that only the connect procedure can end the attempt.
   const mobileDevice = new MobileDevice(connectionId)
   mobileDevice.device = deepCopy(record)
   mobileDevice.isNeedAutoKMCS = isNeedAutoKMCS
-  const { isSilenceConnect } = options
-  beginAttempt({ record, direction, phoneDeviceId: record.passiveId, isAutomatic, isSilenceConnect })
+  beginAttempt({ record, direction: CONNECT_DIRECTION.PHONE_TO_PC, phoneDeviceId: record.passiveId })
   const attempts = ConnectBuryingPoint.getInstance()
   attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
   attempts.setPhoneIp(ip)

@@ -11,7 +11,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { AutoConnectManager } from './auto-connect-manager'
 import { ConnectionStrategy } from './connection-strategy'
 import { PreConnectMode } from './pre-connect-mode'
-import { bringDevicesBack } from './returning'
+import { bringDevicesBack, RETURNING_TIMES } from './returning'
 import { shownPage, startGround, type Ground } from './test-ground'
 import { LocalNetWorkMode } from './wlan-mode'
 
@@ -130,21 +130,32 @@ test.each<[string, () => unknown]>([
 
 const settle = () => new Promise((resolve) => setTimeout(resolve, 500))
 
-test('without an account it is taken up again where it was, unless another phone is there or its user declines', async () => {
+test('without an account nobody is asked at its last address', async () => {
   await LocalNetWorkMode.getInstance().doWlanConnect({ device: { deviceId: '61314232' } })
   ConnectionModal.close()
   await untilGone(() => phone.drop())
-  await untilConnected('127.0.0.1')
-  expect(shownPage()).toBeUndefined()
+  phone.requests.length = 0
+  await settle()
+  expect([addresses(), phone.requests]).toEqual([[], []])
+})
 
-  phone.facts.mobileDeviceId = 'another'
-  await untilGone(() => phone.drop())
+test('a connection that keeps breaking at once is taken up after longer and longer pauses', async () => {
+  RETURNING_TIMES.next = [0, 30, 60_000]
+  await signIn()
+  for (let breaks = 0; breaks < 2; breaks++) {
+    await untilConnected('127.0.0.1')
+    await untilGone(() => phone.drop())
+  }
   await settle()
   expect(addresses()).toEqual([])
+})
 
-  phone.facts.mobileDeviceId = 'stand-in-phone-1'
+test('is not asked again when its user has declined', async () => {
+  await signIn()
+  await untilConnected('127.0.0.1')
   phone.behaviour.versionAnswer = '0010'
   phone.requests.length = 0
+  phone.drop()
   const tries = () => phone.requests.filter(({ path }) => path === '/version').length
   await vi.waitFor(() => expect(tries()).toBe(3))
   await settle()

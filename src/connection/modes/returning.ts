@@ -1,23 +1,21 @@
 /**
  * Brings devices back whose connection broke: the computer slept, the phone changed its network, or its cable was out for
- * a moment. What the user or the phone has sent away stays away.
+ * a moment. They come over the account or the cable, never by their last address, which may be a stranger's by now.
+ * What the user or the phone has sent away stays away.
  */
 import { errorText } from '@/base/common/error-text'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { on } from '@/platform/channels'
-import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionErrorCodeFO, type ConnectionErrorFO } from '../attempt/connection-result'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { isScreenLocked } from '../attempt/phone-check'
-import { askBaseInfo, testPhone, type PhoneAnswer } from '../device/phone-server'
-import { createConnectionId } from '@/base/random'
-import { isConnecting, untilFree } from './attempt'
+import type { PhoneAnswer } from '../device/phone-server'
+import { untilFree } from './attempt'
 import { AutoConnectManager, connectSilently, findHindrance } from './auto-connect-manager'
 import type { ServiceAnswer } from './connect-service'
-import { connectReachedDevice } from './reached-device'
 import { UsbMode } from './usb-mode'
 
 /** In ms. */
@@ -26,11 +24,10 @@ export const RETURNING_TIMES = {
   first: 2000,
   /** The pause before the next try, by the number of failed tries so far. */
   next: [15_000, 15_000, 60_000, 240_000],
+  /** A connection that breaks sooner counts as a failed attempt. */
+  lasting: 10_000,
 }
-/**
- * So many looks are there for a device that isn't of the user's account: it was allowed to be connected then, and not
- * whenever it comes near. The time that the computer sleeps doesn't count.
- */
+/** How often the account's list is checked for a device that isn't in it, before that device is given up. */
 const LOOKS_FOR_GUESTS = 40
 
 /** The phone's codes for a computer that is not authorised, and for one that its user has turned down. */
@@ -39,6 +36,13 @@ const PHONE_DECLINES = new Set<string | undefined>(['0009', '0010'])
 const NOT_ACCEPTED = -10_004
 const BY_USER = 1
 
+interface Tally {
+  id: string | undefined
+  failures: number
+}
+
+const pauseAfter = ({ failures }: Tally) => RETURNING_TIMES.next[failures] ?? RETURNING_TIMES.next.at(-1)!
+
 const { Success, NeedUpdate } = ConnectionErrorCodeFO
 const log = logFrom('returning')
 
@@ -46,6 +50,8 @@ const log = logFrom('returning')
 export function bringDevicesBack(): () => void {
   /** By device type: aborts the reconnection of the device that went last. */
   const searches = new Map<string | undefined, AbortController>()
+  /** Failed attempts in a row, for the device that has gone last of each type. */
+  const tallies = new Map<string | undefined, Tally>()
   const endSearch = ({ deviceType }: DeviceRecord) => searches.get(deviceType)?.abort()
   const stops = [
     eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, endSearch),
@@ -54,7 +60,12 @@ export function bringDevicesBack(): () => void {
       endSearch(left)
       const search = new AbortController()
       searches.set(left.deviceType, search)
-      bringBack(left, search.signal).catch((error) => log(errorText(error)))
+      const isBrief = Date.now() - left.lastSuccessTime < RETURNING_TIMES.lasting
+      const before = tallies.get(left.deviceType)
+      const earlier = before && before.id === left.mobileDeviceId ? before.failures : 0
+      const tally = { id: left.mobileDeviceId, failures: isBrief ? earlier + 1 : 0 }
+      tallies.set(left.deviceType, tally)
+      bringBack(left, tally, search.signal).catch((error) => log(errorText(error)))
     }),
   ]
   return () => {
@@ -63,8 +74,8 @@ export function bringDevicesBack(): () => void {
   }
 }
 
-async function bringBack(left: DeviceRecord, signal: AbortSignal) {
-  await pause(RETURNING_TIMES.first, signal)
+async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) {
+  await pause(tally.failures ? pauseAfter(tally) : RETURNING_TIMES.first, signal)
   const isByCable = left.connectFlag === CONNECT_MODE.USB
   if (isByCable && left.adb && !signal.aborted) {
     const isMissing = () => !signal.aborted && !MobileDeviceManager.getMobileDeviceById(left.mobileDeviceId)
@@ -72,21 +83,20 @@ async function bringBack(left: DeviceRecord, signal: AbortSignal) {
   }
   // A phone that had moved from the network to the cable may still be there.
   const inNetwork = isByCable ? left.scanDeviceInfo : left
-  if (inNetwork) await searchNetwork(inNetwork, signal)
+  if (inNetwork) await searchAccount(inNetwork, tally, signal)
 }
 
-async function searchNetwork(device: DeviceRecord, signal: AbortSignal) {
+async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSignal) {
   const { deviceType, isPreConnect } = device
   const isGuest = () => !isPreConnect && !accountEntry(device)
-  const pauses = RETURNING_TIMES.next
-  for (let looks = 0, failures = 0; looks < LOOKS_FOR_GUESTS || !isGuest(); looks++) {
+  for (let looks = 0; looks < LOOKS_FOR_GUESTS || !isGuest(); looks++) {
     await untilFree()
     if (signal.aborted || MobileDeviceManager.getMobileDevice({ deviceType })) return
     const result = findHindrance() ? undefined : await connectAgain(device)
     if (result && isFinal(result)) return
     // A locked phone is no failure: its user will be back.
-    if (result && !isScreenLocked(result.origin)) failures++
-    await pause(pauses[failures] ?? pauses.at(-1)!, signal)
+    if (result && !isScreenLocked(result.origin)) tally.failures++
+    await pause(pauseAfter(tally), signal)
   }
 }
 
@@ -99,42 +109,10 @@ function isFinal({ code, origin }: ConnectionErrorFO): boolean {
 
 const accountEntry = ({ bleId }: DeviceRecord) => AutoConnectManager.getInstance().getUpToDataDevice({ id: bleId })
 
-/** Undefined when the device can't be reached at the moment. */
-async function connectAgain(device: DeviceRecord): Promise<ConnectionErrorFO | undefined> {
+/** Undefined when the connect service has no link to the device at the moment. */
+function connectAgain(device: DeviceRecord): Promise<ConnectionErrorFO> | undefined {
   const entry = accountEntry(device)
-  if (entry?.isConnected) return connectSilently(entry)
-  // A device that came by its account comes by it again, or the account has been left.
-  if (device.isPreConnect || !(await isWhereItWas(device)) || isConnecting()) return undefined
-  const { deviceType, connectFlag, ip, mobileDeviceName, quorAccount, autoConnect, ble, wlan } = device
-  return connectReachedDevice(
-    {
-      connectionId: createConnectionId(),
-      deviceType,
-      connectFlag: connectFlag!,
-      device_id: '',
-      adb_serial_id: '',
-      ip: ip!,
-      mobileDeviceName,
-      quorAccount,
-      autoConnect,
-    },
-    {
-      direction: CONNECT_DIRECTION.PC_TO_PHONE,
-      modeDeviceData: ble ?? wlan,
-      isAutomatic: true,
-      isSilenceConnect: true,
-    },
-  ).catch((failure: ConnectionErrorFO) => failure)
-}
-
-/** Another phone may have been given the address meanwhile. */
-async function isWhereItWas(device: DeviceRecord): Promise<boolean> {
-  try {
-    await testPhone(device)
-    return (await askBaseInfo(device)).mobileDeviceId === device.mobileDeviceId
-  } catch {
-    return false
-  }
+  return entry?.isConnected ? connectSilently(entry) : undefined
 }
 
 /** Ends early when the user unlocks the computer, so that lost devices are looked for at once. */

@@ -78,10 +78,8 @@ export class ScanToUSB {
     // The cable may be back by now, and the phone already connecting through it.
     if (!(await hasLeft(left.device_id)) || isAttemptRunning()) return false
     const mobileDevice = new MobileDevice(NEW_DEVICE_ID)
-    mobileDevice.device = {
-      ...deepCopy(ConnectionStore.get_phoneReadytoConnect()),
-      currentScanIsSwitchByUsbFlag: true,
-    }
+    // Not the store's `phoneReadytoConnect`: that is the device that was connected last, perhaps another one.
+    mobileDevice.device = { ...deepCopy(left.scanDeviceInfo), currentScanIsSwitchByUsbFlag: true }
     const ip = left.scanDeviceInfo?.ip ?? ''
     try {
       await WebsocketManager.getInstance().connect_device2({
@@ -104,16 +102,10 @@ export class ScanToUSB {
       }
       return false
     }
-    const connected = MobileDeviceManager.getConnectMobileDevice()
-    if (!connected) {
-      log('ReConnectByScanInfo', 'no connected device')
-      return false
-    }
-    const { connectFlag: connectedFlag } = connected.device
-    connected.quorScreenServer.sendMsg('ReConnected', {
+    mobileDevice.quorScreenServer.sendMsg('ReConnected', {
       ip,
       port: ConnectionConstants.mirrorServcerPort,
-      connectedFlag,
+      connectedFlag: mobileDevice.device.connectFlag,
     })
     return true
   }

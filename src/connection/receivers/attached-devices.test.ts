@@ -7,6 +7,7 @@ import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MobileDevice } from '../device/mobile-device'
 import { provideTestChannels } from '../device/test-channels'
+import { ScanToUSB } from '../modes/scan-to-usb'
 import {
   endDevices,
   plugIn,
@@ -135,4 +136,22 @@ test('another phone than the connected one is connected beside it', async () => 
   )
   pullOut(other)
   await other.close()
+})
+
+test('a phone goes back to the network as itself, though a tablet has connected since', async () => {
+  await connectOverNetwork(phone)
+  plugIn(phone)
+  const byCable = () => MobileDeviceManager.getConnectMobileDevice()?.device
+  await vi.waitFor(() => expect(byCable()?.scanDeviceInfo).toBeDefined())
+  const left = byCable()!
+  plugIn(pad)
+  await vi.waitFor(() => expect(connected()).toHaveLength(2))
+
+  pullOut(phone)
+  expect(await ScanToUSB.getInstance().ReConnectByScanInfo(left)).toBe(true)
+  await settle()
+  expect(connected()).toEqual([
+    ['phone', 'SCAN'],
+    ['pad', 'USB'],
+  ])
 })

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { Storage } from '@/base/common/storage'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
@@ -9,6 +10,8 @@ import type { StandInPhone } from '../../../stand-ins/phone'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
+import { DEVICE_TIMES } from '../device/mobile-device'
+import { stopNetworkShare } from '../services/connect-service-notices'
 import { endDevices, startDevices, startPage, tellPage, toldOn } from './test-computer'
 
 startPage()
@@ -104,6 +107,7 @@ test('a phone that scans the code takes the place of the connected one', async (
   })
   await vi.waitFor(() => expect(connected()).toMatchObject([{ connectFlag: 'SCAN', ip: pad.host }]))
   expect(phone.sockets.size).toBe(0)
+  expect(phone.frames, 'the replaced phone is told').toContain('close')
   expect(ConnectionStore.get_phoneReadytoConnect()).toMatchObject({
     mobileDeviceName: 'Ann\'s "$(phone)" 📱',
     quorAccount: '138****000',
@@ -114,4 +118,28 @@ test('another program hears why its device is not connected', async () => {
   tellPage(ConnectionRendererEvent.CONNECT_DEVICE, { eventId: 'e1', deviceId: 'unknown' })
   const reason = '未在预连接设备列表中找到当前设备'
   await vi.waitFor(() => expect(toldOn('CONNECT_DEVICE_REPLY')).toEqual([[{ eventId: 'e1', code: 1002, reason }]]))
+})
+
+test('an id that is a number, from the phone or in the store, keeps no phone from connecting', async () => {
+  Storage.setItem('commonFiltersStorage', [{ deviceId: 7, value: true }, null] as never)
+  Object.assign(phone.facts, { mobileDeviceId: 42 })
+  tap(phone)
+  await vi.waitFor(() => expect(reported()).toEqual([[0, taps]]))
+  expect(connected()).toMatchObject([{ mobileDeviceId: '42', device_id: '42' }])
+})
+
+test('an attempt ends when the phone never completes the websocket', async () => {
+  const { opening } = DEVICE_TIMES
+  DEVICE_TIMES.opening = 50
+  phone.behaviour.status['/ws/heart-beat'] = 0
+  tap(phone)
+  await vi.waitFor(() => expect(reported()).toEqual([[-2, taps]])).finally(() => (DEVICE_TIMES.opening = opening))
+  expect(await status()).toMatchObject({ isConnectBusy: false })
+})
+
+test('the connect service gets its notices as plain text', async () => {
+  const sent = vi.spyOn(globalThis, 'fetch')
+  await stopNetworkShare(['a'])
+  expect(sent.mock.lastCall?.[1]).toMatchObject({ headers: { 'Content-Type': 'text/plain' } })
+  sent.mockRestore()
 })

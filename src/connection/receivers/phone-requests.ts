@@ -78,7 +78,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
   const deviceType = typeOf(request.deviceType)
   // Another device may connect automatically while one is leaving.
   for (let connected; (connected = MobileDeviceManager.getMobileDevice({ deviceType }));) {
-    connected.closeConnection()
+    connected.giveWay()
     await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
   }
   const record = {

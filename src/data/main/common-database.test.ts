@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { makeDatabases } from '../../../stand-ins/databases'
 import type { DatabaseCall } from '../common/database-calls'
 import { CommonDataBaseDao } from './common-database'
 import { runCommonDataBaseMethod } from './common-database-operations'
@@ -16,10 +15,11 @@ vi.stubGlobal('__log', log)
 let file: DatabaseSync
 let dao: CommonDataBaseDao
 
-beforeAll(() => {
-  makeDatabases(databaseFolder())
-  file = new DatabaseSync(join(databaseFolder(), 'Config.db'), { timeout: 5000 })
+// As on a computer without the sync service: neither the folder nor the table is there.
+beforeAll(async () => {
   dao = CommonDataBaseDao.getInstance()
+  await dao.getAppConfig({ openId: 'ann' })
+  file = new DatabaseSync(join(databaseFolder(), 'Config.db'), { timeout: 5000 })
 })
 
 beforeEach(() => {

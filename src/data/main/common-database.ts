@@ -12,6 +12,7 @@ import type { StoredUser } from '../common/account'
 import type { AppInfo } from '../common/app-info'
 import type { WriteResult } from '../common/write-result'
 import { CommonDataBase } from './database-names'
+import { CREATE_SETTINGS_TABLE } from './settings-table'
 import { SqliteDatabase, type RowValues } from './sqlite-database'
 
 const { DATA_BASE_NAME, USER_TABLE_NAME, CONFIG_TABLE_NAME } = CommonDataBase
@@ -91,6 +92,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
   /** An account that has settings keeps them. */
   async initAppConfig(record: AppInfo = {}): Promise<WriteResult> {
     const row = { ...firstAppConfig(), ...record }
+    this.#ensureSettingsTable()
     try {
       return await this.transaction(async () => {
         const stored = await this.get(CommonDataBaseSql.getConfigSql(), [row.openId])
@@ -103,6 +105,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
   }
 
   async getAppConfig({ openId }: Account): Promise<AppInfo | undefined> {
+    this.#ensureSettingsTable()
     try {
       const row = await this.get<AppInfo>(CommonDataBaseSql.getConfigSql(), [openId])
       if (!row) return undefined
@@ -125,6 +128,11 @@ export class CommonDataBaseDao extends SqliteDatabase {
     this.update(CONFIG_TABLE_NAME, row as RowValues, 'openId').catch((error) =>
       commonLog(`updateAppConfig catch:${error}`, 'error'),
     )
+  }
+
+  /** Goes into the file's queue ahead of the caller's own statement. `run` logs a failure. */
+  #ensureSettingsTable() {
+    this.run(CREATE_SETTINGS_TABLE).catch(() => {})
   }
 
   async getHomeFunSort(): Promise<string | undefined> {

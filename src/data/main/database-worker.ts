@@ -2,6 +2,8 @@
  * The thread that holds the SQLite connections: neither a long statement nor another program's lock stops the main
  * process. `database-thread.ts` starts it and sends at most one request at a time for each file.
  */
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import { parentPort } from 'node:worker_threads'
@@ -35,7 +37,7 @@ const FAILURE_CODES: Record<number, string> = {
   26: 'SQLITE_NOTADB',
 }
 
-const connections = new Map<string, Connection | Error>()
+const connections = new Map<string, Connection>()
 
 parentPort!.on('message', async ({ id, ...request }: DatabaseRequest & { id: number }) => {
   let reply: DatabaseReply
@@ -58,24 +60,17 @@ async function answer(request: DatabaseRequest): Promise<unknown> {
   return whenFree(() => runOne(connection, request), request.deadline)
 }
 
-/** A file that couldn't be opened stays closed until the program's next start. */
+/** A file that couldn't be opened is tried again with the next request. */
 function connectionTo(file: string): Connection {
-  let connection = connections.get(file)
-  if (!connection) {
-    connection = open(file)
-    connections.set(file, connection)
-  }
-  if (connection instanceof Error) throw connection
+  const connection = connections.get(file) ?? open(file)
+  connections.set(file, connection)
   return connection
 }
 
-function open(file: string): Connection | Error {
-  try {
-    // The schemas belong to another program, which doesn't enforce foreign keys.
-    return { database: new DatabaseSync(file, { enableForeignKeyConstraints: false }), statements: new Map() }
-  } catch (error) {
-    return error as Error
-  }
+function open(file: string): Connection {
+  mkdirSync(dirname(file), { recursive: true })
+  // The schemas belong to another program, which doesn't enforce foreign keys.
+  return { database: new DatabaseSync(file, { enableForeignKeyConstraints: false }), statements: new Map() }
 }
 
 /** Tries again while another program holds the file's lock. Other files are served meanwhile. */

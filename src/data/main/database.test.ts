@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -118,10 +118,18 @@ test('after SQLite itself has ended a transaction, its later statements are refu
 
 test.each([
   ['a damaged file', 'SQLITE_NOTADB', () => writeFileSync(join(folder, 'damaged.db'), 'x'.repeat(5000)), 'damaged.db'],
-  ['a folder that is missing', 'SQLITE_CANTOPEN', () => {}, 'missing/x.db'],
+  ['a folder in place of the file', 'SQLITE_CANTOPEN', () => mkdirSync(join(folder, 'x.db')), 'x.db'],
 ])('%s rejects with %s', async (_, code, prepare, name) => {
   prepare()
   const broken = new Database(join(folder, name))
   await expect(broken.all('SELECT * FROM t')).rejects.toMatchObject({ code })
   await expect(broken.transaction(() => broken.all('SELECT 1'))).rejects.toMatchObject({ code })
+})
+
+test('a file that could not be opened is tried again, and its folder is made', async () => {
+  writeFileSync(join(folder, 'later'), 'in the way')
+  const late = new Database(join(folder, 'later', 'x.db'))
+  await expect(late.open()).rejects.toThrow('EEXIST')
+  rmSync(join(folder, 'later'))
+  expect(await late.all('SELECT 1 AS one')).toEqual([{ one: 1 }])
 })

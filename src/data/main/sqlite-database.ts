@@ -14,7 +14,7 @@ export type RowValues = Record<string, SqlValue>
 
 const connections = new Map<string, Database>()
 
-/** The sync service makes this folder. */
+/** Shared with the sync service. Whoever comes first makes it. */
 export const databaseFolder = () => join(appPaths.appData, 'brolane', 'database')
 
 export class SqliteDatabase {

@@ -99,6 +99,7 @@ test('helpers reach each other by address, and are told who is there', async () 
   // One at once, then one in each second.
   expect(lists().length).toBeLessThanOrEqual(1 + Math.ceil((Date.now() - start) / 1000))
 
+  one.socket!.send('forward:{"to":[{"toString":1}]}')
   one.socket!.send('forward:no JSON')
   await expect.poll(() => packets.at(-1)?.payload).toBe('forward:no JSON')
   for (const helper of [one, two, other]) helper.close()

@@ -200,14 +200,15 @@ export class ApplicationMananger {
       log(`onForwardMsgHandle data=${text} err: ${error}`)
       return false
     }
-    if (to !== undefined && to !== null && !Array.isArray(to)) {
+    to ??= []
+    if (!Array.isArray(to) || !to.every((address) => typeof address === 'string')) {
       log(`onForwardMsgHandle Parameter err: ${JSON.stringify(to)}`)
       return true
     }
     if (!isQuiet(text, QUIET_FROM_HELPERS)) log(`onForwardMsgHandle data=${text}`)
-    if (!to?.length) this.sendBroadcastMsg(text)
-    for (const address of to ?? []) {
-      const [moduleName = '', appHashId = ''] = String(address).split(SEPARATOR)
+    if (!to.length) this.sendBroadcastMsg(text)
+    for (const address of to) {
+      const [moduleName = '', appHashId = ''] = address.split(SEPARATOR)
       this.forwardMsg(moduleName, appHashId, text)
     }
     return true

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ExportRequest, ExportResult } from '@/base/common/service-bridge'
 import { appPaths } from '@/platform/main/app-paths'
+import { openDocument } from '@/platform/main/offscreen-document'
 import { exportOperations } from './export-file'
 
 const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
@@ -59,4 +60,19 @@ test.each([false, true])('a PDF, landscape: %s', async (landscape) => {
     landscape ? /MediaBox \[0 0 792 612\]/ : /MediaBox \[0 0 612 792\]/,
   )
   expect(readdirSync(appPaths.userData)).toEqual(['crashes'])
+})
+
+test('a note loads its pictures, and no other local file', async () => {
+  const secret = `file://${data}/secret.txt`
+  writeFileSync(join(data, 'secret.txt'), 'secret')
+  const pdfOf = async (contentStr: string) => strFromU8((await exported({ type: 'pdf', contentStr })).data!, true)
+  const frames = `<iframe src="${secret}"></iframe><object data="${secret}"></object><embed src="${secret}">`
+  const pdf = await pdfOf(`${frames}<img src="localapp://${data}/dot.png">`)
+  // Nothing else in this note has letters.
+  expect([pdf.includes('/Font'), pdf.includes('/Image')]).toEqual([false, true])
+
+  const document = await openDocument(`<meta http-equiv="refresh" content="0;${secret}">note`)
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  const shown = () => (globalThis as never as { document: { body: { innerText: string } } }).document.body.innerText
+  expect(await document.read(shown).finally(document.close)).toBe('note')
 })

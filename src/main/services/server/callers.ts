@@ -2,14 +2,17 @@
  * Who may use the local server. It listens on all interfaces, since a phone calls it after scanning the QR code; all
  * else is for programs of this computer and for the program's own pages. A web site in the user's browser also calls
  * from this computer: its `Origin` gives it away, or, when its own host name points here, the `Host`. For a picture or
- * a link the browser sends no `Origin`, but says that another site asks.
+ * a link the browser sends no `Origin`, but says that another site asks. It says so only to the loopback names,
+ * so from this computer no other name is served.
  */
 import type { IncomingMessage } from 'node:http'
 import { isIP } from 'node:net'
 import { hostname } from 'node:os'
 import { OWN_ORIGIN } from '@/platform/main/windows'
 
-const OPEN_TO_NETWORK = new Set(['/notifyConnection', '/checkServerStatus'])
+const STATUS_ROUTE = '/checkServerStatus'
+const OPEN_TO_NETWORK = new Set(['/notifyConnection', STATUS_ROUTE])
+const LOOPBACK_NAME = /^(localhost|127(\.\d{1,3}){3}|\[::1\])(:\d*)?$/i
 
 export function isFromThisComputer({ socket }: IncomingMessage): boolean {
   // The address is undefined when the caller has already disconnected.
@@ -25,7 +28,8 @@ export function isAllowed(request: IncomingMessage, pathname = ''): boolean {
   if (!isLocalName(host)) return false
   if (origin === undefined && (site === 'cross-site' || site === 'same-site')) return false
   if (origin !== undefined && origin !== OWN_ORIGIN && origin !== `http://${host}`) return false
-  return isFromThisComputer(request) || OPEN_TO_NETWORK.has(pathname)
+  if (!isFromThisComputer(request)) return OPEN_TO_NETWORK.has(pathname)
+  return !host || LOOPBACK_NAME.test(host) || pathname === STATUS_ROUTE
 }
 
 function isLocalName(host: string | undefined): boolean {

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { request as httpRequest, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
+import { hostname } from 'node:os'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { answerCommand } from '@/platform/main/recorded-commands'
@@ -170,6 +171,17 @@ describe('routes', () => {
 })
 
 describe('a phone that has scanned the QR code', () => {
+  beforeEach(() => mainWindow.tell('qrCode/scannable', 'shown'))
+
+  test('is not believed when no code has been on the screen lately', async () => {
+    const scan = () => reply('/notifyConnection?isWifiP2P=1')
+    mainWindow.tell('qrCode/scannable', 0)
+    expect(await scan()).toMatchObject({ code: '000001' })
+    expect(sent).toEqual([])
+    mainWindow.tell('qrCode/scannable', 30_000)
+    expect(await scan()).toMatchObject({ code: '000000' })
+  })
+
   test('is pinged at its first address and handed to the window with all', async () => {
     const pinged: string[] = []
     const forget = answerCommand('ping', (args) => {
@@ -216,7 +228,10 @@ describe('callers', () => {
   test.each<[OutgoingHttpHeaders, number]>([
     [{ host: 'localhost:19199' }, 200],
     [{ host: '[::1]:19199' }, 200],
-    [{ host: '192.168.1.5' }, 200],
+    [{ host: '192.168.1.5' }, 404],
+    [{ host: '0.0.0.0:19199' }, 404],
+    [{ host: '[::ffff:7f00:1]:19199' }, 404],
+    [{ host: hostname() === 'localhost' ? 'other.localhost' : hostname() }, 404],
     [{ host: 'rebound.example:19199' }, 404],
     [{ origin: 'http://tolvane.localhost' }, 200],
     [{ host: '127.0.0.1:19199', origin: 'http://127.0.0.1:19199' }, 200],

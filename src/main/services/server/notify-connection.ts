@@ -1,5 +1,7 @@
 /** The route "/notifyConnection": a phone has scanned the QR code and tells where it can be reached. */
 import type { IncomingMessage } from 'node:http'
+import { on } from '@/platform/main/channels'
+import '@/protocol/common/qr-code-channel'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { ping } from './ping'
 import { parseParams } from './query'
@@ -9,8 +11,18 @@ import { tellPage } from './the-page'
 
 const log = (text: string) => logRequest(`[RequestHandlers][notifyConnection] ${text}`)
 
+/** Anybody in the network can call. Only a code on the screen says that the user expects a phone. */
+let canHaveScanned = () => false
+
+on('qrCode/scannable', (page, state) => {
+  const { documentId } = page
+  const until = state === 'shown' ? Infinity : performance.now() + state
+  canHaveScanned = () => page.documentId === documentId && performance.now() < until
+})
+
 export async function notifyConnection(params: RequestRecord, { socket }: IncomingMessage): Promise<Reply> {
   log(`params: ${asText(params)}`)
+  if (!canHaveScanned()) throw new Refusal(RES_CODE.FAILED, 'no QR code is shown')
   const query = parseParams(params.queryStr)
   const phoneIp = query.phoneIp ? query.phoneIp.split(';').filter(Boolean) : [lastIPv4(socket.remoteAddress)]
   const [address = ''] = phoneIp

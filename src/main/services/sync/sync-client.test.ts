@@ -66,14 +66,14 @@ test('every message reaches every registered window once, and what is no message
   listen('first', 1)
   for (const text of ['', 'no JSON', 'null', '{}']) service.sendText(text)
   service.send(2, 'HAS_NEW_DATA', 'x', 5)
-  service.send(4, 'CLOUD_SPACE_FULL')
+  service.send(4, 'CLOUD_SPACE_FULL', JSON.stringify({ user: { openId: 'ann', token: 'secret' } }))
   await expect
     .poll(() => heard.map(([name, { cmd }]) => `${name} ${cmd}`))
     .toEqual(['first HAS_NEW_DATA', 'second HAS_NEW_DATA', 'first CLOUD_SPACE_FULL', 'second CLOUD_SPACE_FULL'])
   expect(heard[0]![1]).toMatchObject({ moduleId: 2, taskId: 6, exdata: 'x' })
   const logged = lines.filter((line) => line.startsWith('[bridges]:receiveMsg-'))
   expect(logged).toEqual([expect.stringMatching(/^\[bridges\]:receiveMsg-\[CLOUD_SPACE_FULL\]:[\dA-F]+$/)])
-  expect(AES.Decrypt(logged[0]!.split(':').at(-1)!)).toContain('CLOUD_SPACE_FULL')
+  expect(AES.Decrypt(logged[0]!.split(':').at(-1)!)).toMatch(/CLOUD_SPACE_FULL.*ann(?!.*secret)/)
 })
 
 test('on macOS the tenth failure offers the repair of the services, once', async () => {

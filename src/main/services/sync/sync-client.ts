@@ -8,6 +8,7 @@ import { PORTS } from '@/base/common/ports'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { AES } from '@/base/common/cipher'
 import { commonLog } from '@/base/common/log'
+import { Storage } from '@/base/common/storage'
 import { CommonMsg, SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
 import { appPaths } from '@/platform/main/app-paths'
 import { isMac, isWindows } from '@/platform/main/facts'
@@ -16,6 +17,7 @@ import { RelationServiceManager } from '../mac-services'
 import { ToolsManager } from '../tools/tools-manager'
 import { recordWsBreakLog } from './break-diagnostics'
 import { WaitingFrames, type SyncFrame } from './waiting-frames'
+import { withoutTokens } from './without-tokens'
 
 export enum SYNC_CONNECT_STATUS {
   CONNECT_READ = 0,
@@ -203,7 +205,8 @@ export class SyncServiceManager {
   private sendToRenderMsg({ moduleId, msg }: { moduleId: SyncModuleEnum; msg: SyncServiceMessage }) {
     if (isMainWindowGone()) return commonLog('[bridges]:sendToRenderMsg: window is destroyed!')
     if (!blackListLogs.has(msg.cmd)) {
-      commonLog(`[bridges]:receiveMsg-[${msg.cmd}]:${AES.Encrypt(JSON.stringify(msg))}`)
+      const text = withoutTokens(msg, Storage.getItem('userInfo')?.token)
+      commonLog(`[bridges]:receiveMsg-[${msg.cmd}]:${AES.Encrypt(text)}`)
     }
     for (const callback of this.windowSyncInstanceMap.values()) callback({ ...msg, moduleId, taskId: msg.taskId + 1 })
   }

@@ -15,6 +15,14 @@ const SIZE = { width: 800, height: 1000 }
 /** Pictures from a network that doesn't answer are left out. */
 const LOAD_LIMIT_MS = 15_000
 
+/** The document comes from a note, and is loaded as a local file: it could show any other file in a frame. */
+const ONLY_PICTURES = `<meta http-equiv="content-security-policy" content="${[
+  "default-src 'none'",
+  'img-src http: https: data: file: localapp:',
+  "style-src 'unsafe-inline'",
+  'font-src data:',
+].join('; ')}">`
+
 /** The returned object is documented in `platform/main/offscreen-document.ts`. */
 export async function layOut(html: string) {
   const { browser, folder, close } = startTemporaryBrowser({ ...SIZE, firstPage: 'about:blank', isHidden: true })
@@ -22,7 +30,7 @@ export async function layOut(html: string) {
     await mkdir(folder, { recursive: true })
     const file = join(folder, 'document.html')
     // The byte order mark tells the browser that the file is UTF-8.
-    await writeFile(file, `\uFEFF${html}`)
+    await writeFile(file, `\uFEFF${html.replace(/^(\s*<!doctype[^>]*>)?/i, `$&${ONLY_PICTURES}`)}`)
     const session = await pageSession(browser)
     await load(session, pathToFileURL(file).href)
     return { ...operations(session), close }
@@ -43,9 +51,17 @@ async function load(session: DevtoolsSession, url: string) {
   await Promise.all([
     session.send('Page.enable'),
     session.send('Emulation.setScriptExecutionDisabled', { value: true }),
-    session.send('Fetch.enable', { patterns: [{ urlPattern: 'localapp:*' }] }),
+    session.send('Fetch.enable', { patterns: [{ urlPattern: 'localapp:*' }, { resourceType: 'Document' }] }),
   ])
-  session.on('Fetch.requestPaused', async ({ requestId, request }) => {
+  session.on('Fetch.requestPaused', async ({ requestId, request, resourceType }) => {
+    if (resourceType === 'Document') {
+      // The policy doesn't stop a "refresh" tag, which would put another file in the document's place.
+      const answered =
+        request.url === url
+          ? session.send('Fetch.continueRequest', { requestId })
+          : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return answered.catch(() => {})
+    }
     const bytes = await readToShow(localFile(request.url))
     const answer = bytes ? { responseCode: 200, body: bytes.toString('base64') } : { responseCode: 404 }
     session.send('Fetch.fulfillRequest', { requestId, ...answer }).catch(() => {})
