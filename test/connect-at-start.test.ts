@@ -21,7 +21,11 @@ const lists = (...rows: string[]) => shows(world.page, '.device-row', rows)
 /** The phone was asked for its version and its facts, and then greeted; frames are named by how they begin. */
 async function isGreeted() {
   await until(() => phone.frames.length >= 5, 'the first frames')
-  expect(phone.requests.slice(-2).map(({ path }) => path)).toEqual(['/version', '/base-info'])
+  const checks = phone.requests.filter(({ path }) => ['/version', '/base-info'].includes(path)).slice(-2)
+  expect(checks).toMatchObject([
+    { path: '/version' },
+    { path: '/base-info', body: { pc_name: expect.stringMatching(/./) } },
+  ])
   const begins = phone.frames.slice(0, 5).map((frame) => /^(\{"state":"normal"\}|\w+)/.exec(frame)?.[0])
   expect(begins).toEqual(['{"state":"normal"}', 'PC_CONFIG', 'req_authrity', 'SHADOW_LIKE', 'SHADOW_LIKE'])
 }

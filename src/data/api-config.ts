@@ -21,3 +21,6 @@ export class ApiConfig extends ServerConfig {
     return instance
   }
 }
+
+/** The program's section of the switch file. Undefined in the web build. */
+export const readIniConfig = (): Record<string, string> | undefined => lookUp('data/switchSection')

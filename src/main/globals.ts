@@ -26,6 +26,8 @@ declare global {
   var __quitFromDock: boolean
   /** macOS: the main window was sent to the Dock by a click. Reset to null once it has been read. */
   var __clickQuitFromDock: boolean | null
+  /** Access to it for other parts of the main process; there once the main window's page is mounted. */
+  var __clickQuitFromDockRef: { getValue(): boolean | null; clear(): void } | undefined
   /** The program quits to install an update. */
   var __quitFromUpdate: boolean
   /** macOS: the main window is collapsed to its left bar. */
@@ -33,6 +35,8 @@ declare global {
 }
 
 export const MAIN_WINDOW = 'mainWindow'
+/** The login window, while there is one. */
+export const WELCOME_WINDOW = 'welcome'
 
 export function createGlobals(startedAt: number) {
   globalThis.__launchTimeLog = { appReady: startedAt, appLaunchTotal: startedAt, loadHTML: 0, loadTransitionUI: 0 }
@@ -48,6 +52,12 @@ export function createGlobals(startedAt: number) {
 /** The main window, unless it was closed. */
 export function openMainWindow(): AppWindow | undefined {
   return globalThis.__mainWindow?.isDestroyed() ? undefined : globalThis.__mainWindow
+}
+
+export function welcomeWindowIsExist(): boolean {
+  const exists = globalThis.__windows.has(WELCOME_WINDOW)
+  if (exists) __log.info('welcomeWin:Exist')
+  return exists
 }
 
 /** The window whose page has sent a message. */

@@ -80,3 +80,8 @@ declare module '@/platform/common/channels' {
     'storage/all': () => Record<string, string>
   }
 }
+
+/** As `Storage.setItem`, but an empty key stores nothing. */
+export function updateStorageByKey<K extends StorageKey>(key: K | '', value: StoredValues[K]) {
+  if (key) Storage.setItem(key, value)
+}

@@ -38,6 +38,13 @@ export const PathUtil = {
     ),
   getTelnetPath: () => resolve(appPaths.exeDir, '../Resources/telnet/telnet'),
 
+  /** Only logs where the program lies. */
+  getDevRootPath() {
+    const { appData, exeDir, exePath, userData } = appPaths
+    for (const [name, path] of Object.entries({ appData, exeDir, exePath, userData })) logged(`${name}: `, path)
+    PathUtil.getQuorScreenExePath()
+  },
+
   /** The connect service's program for this processor. A failed query keeps the 32-bit one. */
   async getDunmereServicePath(): Promise<string> {
     let program = join('win32', 'DunmereService.exe')

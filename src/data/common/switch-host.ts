@@ -3,6 +3,7 @@ declare module '@/platform/common/channels' {
   interface Lookups {
     /** The `Host` value of the switch file, or "". */
     'data/switchHost': () => string
+    'data/switchSection': () => Record<string, string>
   }
 }
 

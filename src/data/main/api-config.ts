@@ -27,14 +27,20 @@ export default instance
 /** Lets windows ask for the environment. */
 export function shareSwitchHost() {
   answerLookup('data/switchHost', readSwitchHost)
+  answerLookup('data/switchSection', readIniConfig)
 }
 
 /** The server address that the switch file names. Without a readable file the program uses the production servers. */
 function readSwitchHost(): string {
+  return readIniConfig().Host ?? ''
+}
+
+/** The program's section of the switch file; empty when the file is missing or unreadable. */
+export function readIniConfig(): Record<string, string> {
   const path = isMac() ? MAC_SWITCH_FILE : join(process.env.APP_DIR ?? '', '..', '..', 'switch_host.ini')
   try {
-    return parseIni(readFileSync(path, 'utf8')).Brolane?.Host ?? ''
+    return parseIni(readFileSync(path, 'utf8')).Brolane ?? {}
   } catch {
-    return ''
+    return {}
   }
 }

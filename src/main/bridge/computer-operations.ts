@@ -4,6 +4,7 @@ import { AES } from '@/base/common/cipher'
 import { getDeviceId } from '@/base/main/device-id'
 import { isMac } from '@/platform/main/facts'
 import { onClockChange } from '@/platform/main/system-clock'
+import { windowOf } from '../globals'
 import { RelationServiceManager } from '../services/mac-services'
 import { recallOfficeSoft } from '../services/tools/documents'
 import { ToolsManager } from '../services/tools/tools-manager'
@@ -31,9 +32,8 @@ export const computerOperations: BridgeHandlers<'common'> = {
     onClockChange(reply)
   },
 
-  /** The browser asks the user itself when a page begins to listen. */
-  askForMediaAccess(_nothing, reply) {
-    reply(true)
+  async askForMediaAccess(_nothing, reply, sender) {
+    reply((await windowOf(sender)?.page.askForMicrophone()) ?? false)
   },
 
   openBrowser({ url }) {

@@ -59,3 +59,13 @@ test('on macOS a click goes to the main window once, and the notification is gon
   expect(Storage.getItem('closeQuestNotify')).toBe(true)
   restore()
 })
+
+test('on macOS the system shows it, and its texts stay out of the script', () => {
+  const restore = pretend({ platform: 'darwin' })
+  const run = vi.spyOn(commands, 'runCommand').mockResolvedValue('')
+  Storage.removeItem('notifyOn')
+  window.tell('CREATE_NOTIFICATION', { ...questionnaire, title: '-e "x"' }, '', true)
+  const [program, args] = run.mock.lastCall!
+  expect([program, args!.slice(-3)]).toEqual(['osascript', ['--', '-e "x"', 'text']])
+  restore()
+})

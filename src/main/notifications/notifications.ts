@@ -10,6 +10,7 @@ import { appPaths } from '@/platform/main/app-paths'
 import { on } from '@/platform/main/channels'
 import { beep } from '@/platform/main/desktop'
 import { isMac } from '@/platform/main/facts'
+import { showMacNotification } from '@/platform/main/mac-notification'
 import { shown, type Notification } from '@/platform/main/shown'
 import { openMainWindow } from '../globals'
 import { CommonToastManager } from './toast-programs'
@@ -82,4 +83,5 @@ function showOnMac(
   }
   __notifications.set(time, notification)
   shown.notifications.push(notification)
+  void showMacNotification(looks.title, looks.body)
 }

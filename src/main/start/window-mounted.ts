@@ -21,6 +21,10 @@ export function onWindowMounted() {
       ApplicationMananger.getInstance().setWebContent(window.page)
       managers.getMirrorProcessManager().setWebContent(window.page)
     }
+    globalThis.__clickQuitFromDockRef = {
+      getValue: () => globalThis.__clickQuitFromDock,
+      clear: () => void (globalThis.__clickQuitFromDock = null),
+    }
     __log.info('connect manager mounted')
     const httpServer = managers.getHttpServer()
     void httpServer.DestoryHttpServer()

@@ -2,6 +2,7 @@
  * Which system the program runs on: the one place that knows. Many rules of the program tell only Windows and macOS
  * apart, so on Linux this says Windows 10. TOLVANE_PLATFORM sets it to `win32` or `darwin`.
  */
+import { readFileSync } from 'node:fs'
 import os from 'node:os'
 
 export interface PlatformFacts {
@@ -26,10 +27,17 @@ function readFacts(): PlatformFacts {
   return {
     platform,
     release: isReal ? os.release() : KERNELS[platform],
-    version: isReal ? os.version() : VERSIONS[platform],
+    version: isReal ? realVersion() : VERSIONS[platform],
     arch: process.arch,
     cpuModel: os.cpus()[0]?.model ?? '',
   }
+}
+
+/** On macOS Node gives the kernel's banner in place of the system's version. */
+function realVersion(): string {
+  if (process.platform !== 'darwin') return os.version()
+  const list = readFileSync('/System/Library/CoreServices/SystemVersion.plist', 'utf8')
+  return /<key>ProductVersion<\/key>\s*<string>(.*?)</.exec(list)?.[1] ?? os.release()
 }
 
 /** True when the system is really the one that the facts name, so that its own commands are there. */

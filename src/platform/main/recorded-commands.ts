@@ -32,6 +32,7 @@ const systemCommands: Record<string, Reply> = {
   system_profiler: 'Graphics/Displays:\n\n    Apple M2:\n\n      Chipset Model: Apple M2\n',
   ioreg: '    "IOPlatformSerialNumber" = "C02000000000"\n',
   launchctl: '',
+  osascript: '',
 }
 
 const forTests = new Map<string, Reply>()

@@ -126,3 +126,16 @@ test('Escape closes a popover that was opened by mouse', async () => {
   await page.keyboard.press('Escape')
   await expect.poll(() => isVisible('.el-popover')).toBe(false)
 })
+
+test('in Arabic v-slider has its smallest value at the right, and "up" still means more', async () => {
+  await page.select('aside select', 'ar_EG')
+  const handle = await find('v-slider', 'amount', '[role="slider"]').waitHandle()
+  const press = async (key: 'Home' | 'End' | 'ArrowUp' | 'ArrowLeft') => {
+    await handle.press(key)
+    await page.evaluate('new Promise(requestAnimationFrame)')
+    return page.evaluate(`['aria-valuetext', 'style'].map((name) => document.activeElement.getAttribute(name))`)
+  }
+  expect(await press('Home')).toEqual(['0', 'left: 100%;'])
+  expect(await press('ArrowUp')).toEqual(['1', 'left: 99%;'])
+  expect(await press('ArrowLeft')).toEqual(['2', 'left: 98%;'])
+})
