@@ -2,7 +2,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import os from 'node:os'
-import { join, resolve } from 'node:path'
+import { delimiter, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { connect, type Browser, type Page } from 'puppeteer-core'
 
@@ -13,6 +13,7 @@ export interface ProgramOptions {
 }
 
 const ENTRY = resolve('dist/main/index.js')
+const PATH = resolve('test/no-adb') + delimiter + process.env.PATH
 export const WAIT_MS = 60_000
 
 export class Program {
@@ -41,7 +42,7 @@ export class Program {
   }: ProgramOptions = {}): Program {
     const child = fork(ENTRY, switches, {
       silent: true,
-      env: { ...process.env, TOLVANE_DATA: data, DISPLAY: '', LC_ALL: 'en_US.UTF-8', ...env },
+      env: { ...process.env, PATH, TOLVANE_DATA: data, DISPLAY: '', LC_ALL: 'en_US.UTF-8', ...env },
     })
     return new Program(child, data)
   }

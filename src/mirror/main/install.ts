@@ -6,6 +6,6 @@ import { QuorScreenProcessMain } from './quor-screen-process'
 
 export default function install() {
   ApplicationMananger.getInstance().launchers.set(AppProcessName.QUORSCREEN, QuorScreenProcessMain.getInstance())
-  answerLookup('mirror/isSentToDock', () => Boolean(globalThis.__clickQuitFromDock))
-  on('mirror/clearDockMarker', () => void (globalThis.__clickQuitFromDock = null))
+  answerLookup('mirror/isSentToDock', () => Boolean(globalThis.__clickQuitFromDockRef?.getValue()))
+  on('mirror/clearDockMarker', () => globalThis.__clickQuitFromDockRef?.clear())
 }
