@@ -8,7 +8,7 @@ import type { AlbumRow, FolderRow } from '../../common/rows'
 export const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 
 export class AlbumDatabase extends SqliteDatabase {
-  /** Where the files of copied and moved items go; empty until the page sets it. */
+  /** Where the files of copied and moved items go. Until the page sets it, they stay below their own `save_dir`. */
   saveDir = ''
 
   constructor() {

@@ -87,7 +87,7 @@ async function handleCopyFile(
     modifiedTime: now,
     createTime: String(now),
     thumb_data: '',
-    save_dir: database.saveDir,
+    save_dir: database.saveDir || source.save_dir,
     user_status: ItemStatus.LIVE,
     original_media: JSON.stringify({ ...record, ...ownFields, ...targetFields(request), createTime: now }),
   }
