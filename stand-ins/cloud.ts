@@ -11,6 +11,7 @@ import { openControl, type Commands } from './control-route.ts'
 import { AccountService } from './cloud/account.ts'
 import { CloudDisk } from './cloud/cloud-disk.ts'
 import { AlbumService } from './cloud/album.ts'
+import { CalendarService } from './cloud/calendar.ts'
 import { FeedbackService } from './cloud/feedback.ts'
 import { QrGateway, TOO_MANY_REFRESHES } from './cloud/qr-gateway.ts'
 import {
@@ -56,6 +57,7 @@ export class StandInCloud {
   readonly account = new AccountService()
   readonly disk = new CloudDisk(() => this.url)
   readonly album = new AlbumService()
+  readonly calendar = new CalendarService()
   readonly feedback = new FeedbackService()
   readonly qrGateway = new QrGateway()
 

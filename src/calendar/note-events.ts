@@ -5,7 +5,7 @@ import { CallendarMsg } from '@/base/common/sync-messages'
 import { timestampFormat } from './common/dates'
 import type { NoteEventRecord } from './common/records'
 import { callDao, tellSyncService } from './database'
-import { pullDataToLocal } from './reload'
+import { pullDataToLocal } from './cache/reload'
 
 /** Finds the notes' calendar, whatever the name. `calendarId` is undefined while the sync service hasn't made it. */
 export async function queryCalendarByAccountName(accountName: string) {

@@ -2,6 +2,7 @@
 import { commonLog } from '@/base/common/log'
 import { errorText } from '@/base/common/error-text'
 import type { Feature } from '@/base/feature'
+import calendar from '@/calendar/install'
 import connection from '@/connection/install'
 import mirror from '@/mirror/install'
 import connectionScreens from '@/screens/connection/install'
@@ -9,7 +10,7 @@ import settings from '@/screens/settings/install'
 import noteFiles from '@/state/note-files'
 import sync from '@/sync/install'
 
-const features: Feature[] = [sync, noteFiles, connection, mirror, connectionScreens, settings]
+const features: Feature[] = [sync, noteFiles, connection, mirror, calendar, connectionScreens, settings]
 
 export const featureRoutes = features.flatMap(({ routes = [] }) => routes)
 export const featureDialogs = features.flatMap(({ dialogs = [] }) => dialogs)

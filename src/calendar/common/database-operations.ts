@@ -75,11 +75,3 @@ export type OperationName = keyof CalendarOperations
 export type Implemented<Names extends OperationName = OperationName> = {
   [Name in Names]: (...argument: Parameters<CalendarOperations[Name]>) => Promise<ReturnType<CalendarOperations[Name]>>
 }
-
-declare module '@/base/common/bridge' {
-  interface BridgeMethods {
-    /** For trying the bridge: one late reply, and replies without end. */
-    'calendar/event': () => { message: string }
-    'calendar/listenerEvent': () => { b: string }
-  }
-}

@@ -2,6 +2,8 @@
 import { commonLog } from '@/base/common/log'
 import type { BridgeHandlers } from '@/base/main/bridge'
 import { runDataBaseMethod, type Operations } from '@/data/main/database-operations'
+import { isLoginItem } from '@/platform/main/login-items'
+import { QUICK_ENTRANCE } from '../common/calendar-bridge'
 import { calendarDao } from './calendar-dao'
 import { LOG_TAG, openCalendarDatabase, type CalendarDatabase } from './calendar-database'
 
@@ -25,6 +27,8 @@ export const calendarBridge: BridgeHandlers<'calendar'> = {
     if (db) await runDataBaseMethod((type) => operationsOf(db, type), log)(call, reply)
     else reply()
   },
+
+  isQuickEntranceOn: async (_data, reply) => reply(await isLoginItem(QUICK_ENTRANCE)),
 
   event(_data, reply) {
     setTimeout(() => reply({ message: 'this is the calendar function' }), TEST_REPLY_MS)

@@ -21,7 +21,7 @@ export interface AppInfo {
   noteSortType?: number | string
   noteIncomplete?: number | string
   calendarWeekStartDate?: number
-  calendarWeekOn?: number
+  calendarWeekOn?: number | boolean
   schedules?: string
   scheduleList?: string
   otherCalendar?: number

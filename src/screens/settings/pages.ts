@@ -14,6 +14,7 @@ export const settingPages: Record<string, Component | undefined> = {
   highLightPlayback: page(() => import('./recording/HighLightPlayback.vue')),
   BackClear: page(() => import('./cleaning/BackClear.vue')),
   Feedback: page(() => import('./feedback/Feedback.vue')),
+  Calendar: page(() => import('./calendar/Calendar.vue')),
   Renew: page(() => import('./version/Renew.vue')),
 }
 

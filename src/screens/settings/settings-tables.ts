@@ -3,6 +3,7 @@
  * be chosen for the calendar. Everybody only reads them.
  */
 import type { TextKey } from '@/base/texts'
+import { calendarRoute } from './calendar/route-nodes'
 
 export interface SettingsMenuRow {
   name: TextKey
@@ -53,6 +54,7 @@ export const routeSetting: readonly SettingsRoute[] = [
   { name: 'config.bg-cleanup-settings', key: 'backClear' },
   { name: 'config.check-update', key: 'renew' },
   { name: 'config.feedback-settings', key: 'feedback' },
+  calendarRoute,
 ]
 
 export interface Choice<T> {

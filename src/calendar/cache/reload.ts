@@ -1,10 +1,10 @@
 /** Desktop: fills the calendar cache from the database. */
 import { isWeb } from '@/base/common/build'
 import { cachedLists } from './cached-lists'
-import { announceChange } from './calendar-store'
-import { Account } from './common/built-in-calendars'
-import { hasCloudId, type EventRecord } from './common/records'
-import { callDao } from './database'
+import { announceChange } from '../calendar-store'
+import { Account } from '../common/built-in-calendars'
+import { hasCloudId, type EventRecord } from '../common/records'
+import { callDao } from '../database'
 
 /** Events in one reply. The main process stands still while it packs a reply: this many take a few milliseconds. */
 const EVENTS_AT_ONCE = 250

@@ -1,5 +1,5 @@
 /** The lists of the calendar cache, apart from its methods, for the modules that fill them. */
-import type { CalendarRecord, EventRecord } from './common/records'
+import type { CalendarRecord, EventRecord } from '../common/records'
 
 /** What the cache needs of the outside calendars. It hands them every change of a record that has a `source`. */
 export interface OutsideCalendars {
@@ -20,4 +20,9 @@ export const cachedLists = {
   events: [] as EventRecord[],
   /** Undefined until the outside calendars have been loaded. */
   caldavData: undefined as OutsideCalendars | undefined,
+}
+
+export function outsideCalendars(): OutsideCalendars {
+  if (!cachedLists.caldavData) throw new Error('The outside calendars are not loaded')
+  return cachedLists.caldavData
 }

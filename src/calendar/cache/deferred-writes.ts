@@ -1,0 +1,62 @@
+/**
+ * `syncDb`: stores the changes of the calendar cache on the next turn, so that the views draw first. The desktop writes
+ * each to the database; the web build pushes whatever the cache has marked.
+ */
+import { isWeb } from '@/base/common/build'
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { isLocalId } from '../common/ids'
+import type { RecordId } from '../common/records'
+import { getZoneList } from '../common/zone-list'
+import { getRestInfo } from '../day-services'
+import * as desktopWrites from '../desktop-writes'
+import { createNoteEvent, deleteNoteEvent, queryCalendarByAccountName, updateNoteEvent } from '../note-events'
+import { debouncePushDataToCloud } from '../web/cache-exchange'
+
+const writes = { ...desktopWrites }
+type Writes = typeof writes
+
+const logFailure = (name: string, failure: unknown) =>
+  commonLog(`[calendar][syncDb][${name}]${errorText(failure)}`, 'error')
+
+/** `idOf` is for changes, which are passed over while their record has no row or cloud id yet. */
+function deferred<Name extends keyof Writes>(
+  name: Name,
+  idOf?: (...args: Parameters<Writes[Name]>) => RecordId | undefined,
+) {
+  const write = writes[name] as (...args: Parameters<Writes[Name]>) => ReturnType<Writes[keyof Writes]>
+  return (...args: Parameters<Writes[Name]>) => {
+    if (isLocalId(idOf?.(...args))) return
+    setTimeout(async () => {
+      try {
+        if (isWeb) debouncePushDataToCloud()
+        else if (!(await write(...args)).success) logFailure(name, 'The database has not stored the change')
+      } catch (error) {
+        logFailure(name, error)
+      }
+    })
+  }
+}
+
+export const syncDb = {
+  insertCalendars: deferred('insertCalendars'),
+  updateCalendars: deferred('updateCalendars', (calendar) => calendar._id),
+  setCalendarVisible: deferred('setCalendarVisible', (calendarId) => calendarId),
+  deleteCalendars: deferred('deleteCalendars'),
+  createEvent: deferred('createEvent'),
+  updateEvent: deferred('updateEvent', (event) => event._id),
+  updateChildEvent: deferred('updateChildEvent'),
+  deleteEvent: deferred('deleteEvent'),
+  deleteChildEvent: deferred('deleteChildEvent'),
+
+  getRestInfo: () =>
+    getRestInfo().catch((error) => {
+      logFailure('getRestInfo', error)
+      return Promise.reject({})
+    }),
+  getZoneList,
+  queryCalendarByAccountName,
+  createNoteEvent,
+  updateNoteEvent,
+  deleteNoteEvent,
+}

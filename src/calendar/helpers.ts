@@ -1,0 +1,18 @@
+/** Small helpers of the calendar's timers and keys. */
+import { useCommonStore } from '@/state/common-store'
+
+const LOGIN_LOOK_MS = 200
+
+export const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+/** Both ends included. */
+export const getRandomInt = (min: number, max: number) => min + Math.floor(Math.random() * (max - min + 1))
+
+/** Waits for as long as nobody is logged in. */
+export async function getOpenId(): Promise<string> {
+  for (;;) {
+    const { openId } = useCommonStore().userInfo
+    if (openId) return openId
+    await sleep(LOGIN_LOOK_MS)
+  }
+}

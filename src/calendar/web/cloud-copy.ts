@@ -1,0 +1,70 @@
+/** Web build: what the page knows of the cloud's records, and the lists of calendars and events made from them. */
+import { cachedLists } from '../cache/cached-lists'
+import { announceChange } from '../calendar-store'
+import type { CloudRecord } from '../common/base-calendars'
+import { filterDisplayName, isDirtyDisplayName } from '../common/built-in-calendars'
+import type { CalendarRecord, EventRecord, StoredRecord } from '../common/records'
+import { fromCloud, isKind, linkEvent } from './cloud-records'
+import { allOf, changesOf, cloudService, handleRes, traceTaskPullData, type Changes } from './cloud-service'
+
+export const cloudCopy = {
+  allList: [] as CloudRecord[],
+  /** The mark up to which changes have been pulled. */
+  cloudMaxVersion: undefined as number | undefined,
+  get calendarList() {
+    return cachedLists.calendars
+  },
+  /** Those of hidden calendars too: they must follow when their calendar is renamed or deleted. */
+  get eventList() {
+    return cachedLists.events
+  },
+}
+
+/** Takes up changes that the cloud has, whoever made them. */
+export function takeUp({ addList, updateList, deleteList }: Changes) {
+  const records = new Map([...cloudCopy.allList, ...addList, ...updateList].map((each) => [String(each.guid), each]))
+  for (const { guid } of deleteList) records.delete(String(guid))
+  cloudCopy.allList = [...records.values()]
+}
+
+/** What the cloud now holds of a push. Its reply names the records, but needn't repeat their content. */
+export function confirmed(sent: Changes, reply: { cloudMaxVersion?: number; dataList?: Partial<Changes> }): Changes {
+  const cloudVersion = reply.cloudMaxVersion ?? 0
+  const added = new Map(sent.addList.map((item) => [item.localId, item]))
+  return {
+    addList: changesOf(reply.dataList).addList.flatMap((record) => {
+      const item = added.get(record.localId)
+      return item ? { ...item, guid: record.guid, cloudVersion: record.cloudVersion || cloudVersion } : []
+    }),
+    updateList: sent.updateList.map((item) => ({ ...item, cloudVersion })),
+    deleteList: sent.deleteList,
+  }
+}
+
+/** Asks for the changes since the mark, and moves the mark on. */
+export async function pullData(mark = cloudCopy.cloudMaxVersion) {
+  const reply = await cloudService.pull(mark)
+  cloudCopy.cloudMaxVersion = reply?.cloudMaxVersion || cloudCopy.cloudMaxVersion
+  traceTaskPullData(allOf(changesOf(reply?.dataList)).filter(isKind('event')).length)
+  return handleRes(reply)
+}
+
+/** Makes the cache's lists anew from `allList`, and gives the events whose calendar is missing. */
+export function rebuildLists(): EventRecord[] {
+  const { allList } = cloudCopy
+  const named = allList.filter(isKind('calendar')).map(fromCloud<CalendarRecord>)
+  const calendars = filterDisplayName(named.filter((each) => each.displayName && !isDirtyDisplayName(each)))
+  const events = allList.filter(isKind('event')).map(fromCloud<EventRecord>)
+  events.sort((a, b) => (a.dtEnd ?? 0) - (b.dtEnd ?? 0) || a.dtStart - b.dtStart)
+  const homeless = events.filter((event) => !linkEvent(event, calendars))
+  cachedLists.calendars = withPending(calendars, cachedLists.calendars)
+  cachedLists.events = withPending(events, cachedLists.events)
+  announceChange()
+  return homeless
+}
+
+/** A change that isn't uploaded yet wins over the cloud's state. */
+function withPending<T extends StoredRecord>(fresh: T[], cached: T[]): T[] {
+  const all = [...fresh, ...cached.filter(({ synced }) => synced)]
+  return [...new Map(all.map((record) => [String(record.id), record])).values()]
+}

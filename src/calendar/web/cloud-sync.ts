@@ -1,0 +1,129 @@
+/** Web build: `calendarCloudSync` loads the account's calendars and events from the cloud, and sends single changes. */
+import { isWeb } from '@/base/common/build'
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { useCommonStore } from '@/state/common-store'
+import { announceChange } from '../calendar-store'
+import { baseCalendars, type CloudRecord } from '../common/base-calendars'
+import { isBaseDisplayName } from '../common/built-in-calendars'
+import { PALETTE } from '../common/colors'
+import type { EventRecord, RecordId, RecordKind } from '../common/records'
+import { sleep } from '../helpers'
+import { debouncePushDataToCloud, pullDataToCloud } from './cache-exchange'
+import { cloudCopy, confirmed, pullData, rebuildLists, takeUp } from './cloud-copy'
+import { getSyncItem, isKind } from './cloud-records'
+import { changesOf, cloudService, handleRes, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
+
+const LOGIN_LOOK_MS = 1000
+const POLL_MS = 5000
+const BATCH_SIZE = 3000
+
+/** For requests that nobody waits for. */
+const logFailure = (error: unknown) => commonLog(`[calendar][cloudSync] ${errorText(error)}`, 'error')
+
+/** The load at the page's start. It waits for a login. */
+async function getSyncAllData() {
+  while (!useCommonStore().userInfo.token) await sleep(LOGIN_LOOK_MS)
+  await Promise.all([getAllData(), isOldToNew()])
+}
+
+async function getAllData() {
+  const guids = await getAllGuid()
+  for (let at = 0; at < guids.length; at += BATCH_SIZE) takeUp(await getListByGuid(guids.slice(at, at + BATCH_SIZE)))
+  setData()
+  // Without a reply nothing is known of the account, and the defaults might go up a second time.
+  if (useCommonStore().userInfo.token) setBaseData()
+}
+
+async function getAllGuid(): Promise<RecordId[]> {
+  const reply = await cloudService.pullMapping()
+  cloudCopy.cloudMaxVersion = reply?.cloudMaxVersion || cloudCopy.cloudMaxVersion
+  const { addList, updateList } = changesOf(reply?.dataList)
+  return [...addList, ...updateList].map(({ guid }) => guid)
+}
+
+const getListByGuid = async (guids: RecordId[]) => changesOf((await cloudService.pullBatch(guids))?.dataList)
+
+/** Has the service move the account's older data to the present form. */
+async function isOldToNew() {
+  if (!(await cloudService.isMigrated())) cloudService.migrate().catch(logFailure)
+}
+
+function setData(addsMissingCalendars = true) {
+  const homeless = rebuildLists()
+  if (addsMissingCalendars) homeless.forEach(addCalendar)
+}
+
+const namesBeingAdded = new Set<string>()
+
+function addCalendar({ displayName, color }: EventRecord) {
+  if (!displayName || isBaseDisplayName(displayName) || namesBeingAdded.has(displayName)) return
+  namesBeingAdded.add(displayName)
+  const colorIndex = PALETTE.find((entry) => entry.color === Number(color))?.colorIndex.toString()
+  addData(getSyncItem({ displayName, color, colorIndex }, false, 'add')).catch(logFailure)
+}
+
+function setBaseData() {
+  const known = new Set(cloudCopy.allList.map(({ contentHash }) => contentHash))
+  for (const calendar of baseCalendars) {
+    if (!known.has(calendar.contentHash)) pushData({ addList: [calendar] }).catch(logFailure)
+  }
+}
+
+/** Leaves the mark alone, so that the next pull misses nothing. */
+async function pushData(lists: Partial<Changes>, eventCount = 0) {
+  const sent = changesOf(lists)
+  const result = handleRes(await cloudService.push(cloudCopy.cloudMaxVersion, sent))
+  traceTaskPushData(eventCount)
+  if (result.success) {
+    takeUp(confirmed(sent, result.data!))
+    setData(false)
+  }
+  return result
+}
+
+const addData = (item: CloudRecord) => pushData({ addList: [item] }, isKind('event')(item) ? 1 : 0)
+
+function updateData(items: CloudRecord | CloudRecord[]) {
+  announceChange()
+  const updateList = [items].flat()
+  return pushData({ updateList }, updateList.filter(isKind('event')).length)
+}
+
+/** The kind "calendar" says that one of the list is no event. */
+const deleteData = (deleteList: Deletion[], kind: RecordKind) =>
+  pushData({ deleteList }, deleteList.length - (kind === 'calendar' ? 1 : 0))
+
+/** Pulls the changes since the mark and makes the lists anew. */
+async function setAllDataSync() {
+  if (!cloudCopy.cloudMaxVersion) return
+  takeUp(changesOf((await pullData()).data?.dataList))
+  setData(false)
+}
+
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** For the calendar's views: from now on changes made elsewhere are pulled, and failed pushes tried again. */
+function init() {
+  if (!isWeb) return
+  clearInterval(timer)
+  pullDataToCloud().catch(logFailure)
+  timer = setInterval(() => {
+    pullDataToCloud().catch(logFailure)
+    debouncePushDataToCloud()
+  }, POLL_MS)
+}
+
+export const calendarCloudSync = Object.assign(cloudCopy, {
+  init,
+  getSyncAllData,
+  getAllData,
+  setData,
+  setBaseData,
+  addData,
+  updateData,
+  deleteData,
+  pullData,
+  setAllDataSync,
+  isOldToNew,
+})

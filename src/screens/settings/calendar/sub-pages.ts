@@ -1,0 +1,24 @@
+/**
+ * The calendar's sub-pages by the keys of their route nodes. None may be loaded lazily: a page hands the next one its
+ * input over the bus right after the switch, and that must be listening by then.
+ */
+import type { Component } from 'vue'
+import UseHelp from './help/UseHelp.vue'
+import UseHelpPage from './help/UseHelpPage.vue'
+import CalendarReminder from './reminders/CalendarReminder.vue'
+import CalendarTime from './reminders/CalendarTime.vue'
+import TimeZone from './TimeZone.vue'
+import CalendarAdd from './types/CalendarAdd.vue'
+import CalendarEdit from './types/CalendarEdit.vue'
+import ScheduleType from './types/ScheduleType.vue'
+
+export const subPages: Record<string, Component | undefined> = {
+  useHelp: UseHelp,
+  UseHelpPage,
+  'schedule-type': ScheduleType,
+  'calendar-add': CalendarAdd,
+  'calendar-edit': CalendarEdit,
+  'time-zone': TimeZone,
+  'calendar-time': CalendarTime,
+  'calendar-reminder': CalendarReminder,
+}
