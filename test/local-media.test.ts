@@ -75,9 +75,9 @@ test('markup runs nothing: no event attribute, no inline script, no local file',
   expect(ran).toEqual([])
 })
 
-test('a request with a body of 100 MB fails by itself, and the program goes on', async () => {
+test('a request with a body too large for the pipe fails by itself, and the program goes on', async () => {
   const outcome = await inPage(`
-    const body = new Blob([new Uint8Array(100_000_000)])
+    const body = new Blob([new Uint8Array(40_000_000)])
     const failure = await fetch('/logo.svg', { method: 'POST', body }).catch((error) => error.name)
     return [failure, (await fetch('/logo.svg')).status]`)
   expect(outcome).toEqual(['TypeError', 200])

@@ -11,7 +11,7 @@ export const SUITE = '/suite/'
 const FORWARDED = /^(?:\/cloud(?=\/)|(?:\/suite)?(?=\/(?:note|album|clouddisk|calendar)-api\/))/
 
 /** The program comes here when nobody is logged in. */
-const FRONT_PAGE = `<!doctype html><meta charset="utf-8"><title>Tolvane</title>
+const FRONT_PAGE = `<!doctype html><meta charset="utf-8"><title>Tolvane</title><link rel="icon" href="${SUITE}logo.svg">
 <body style="font: 16px system-ui; text-align: center; margin-top: 20vh">
 <h1>Tolvane</h1><p><a href="${SUITE}">Sign in with the stand-in account</a></p>`
 

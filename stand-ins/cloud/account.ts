@@ -7,6 +7,8 @@ export class AccountService implements CloudService {
   cookies = { quor_account_cookie_pexo_openid: 'ann', quor_account_cookie_pexo_quortoken: 'stand-in-token' }
   /** The account's settings as JSON. */
   config = ''
+  /** The order of the modules; the web build opens the first. */
+  funSort = ['connection', 'note']
 
   readonly routes: Routes = {
     '/account/getUserInfo': () => this.user,
@@ -15,6 +17,8 @@ export class AccountService implements CloudService {
     '/account/getTokenByQuorTokenAndOpenid': () => ({ token: randomUUID() }),
     '/account/getConfig': () => ({ config: this.config }),
     '/account/saveConfig': ({ body }) => void (this.config = (body as { config: string }).config),
+    '/note-api/account/getHomeFunSort': () => JSON.stringify(this.funSort),
+    '/note-api/account/saveHomeFunSort': ({ body }) => void (this.funSort = (body as { funSort: string[] }).funSort),
     '/account/initAppConfig': () => undefined,
   }
 }

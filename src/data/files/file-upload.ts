@@ -14,8 +14,8 @@ import { getStsToken } from './sts-token'
 import { getThumbnailBase64, measure } from './thumbnail'
 import { getFileMetaType, newCancelHandle, newTask } from './upload-task'
 import type { NoteFile, UploadingFile, UploadResult } from './upload-task'
-import { RETRY_COUNT, uploadToCloud } from './upload-to-cloud'
-import { uploadToStore } from './upload-to-store'
+import { RETRY_COUNT, startUploadOneImpl } from './upload-to-cloud'
+import { startUploadOnePcImpl } from './upload-to-store'
 
 const BATCH_SIZE = 5
 /** A shorter time between two events says little about the speed. */
@@ -117,7 +117,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
     const checked = await this.getUploadFile(task)
     if (checked !== 'success') return checked
     this.onProgress(task)
-    const store = isWeb ? uploadToCloud : uploadToStore
+    const store = isWeb ? startUploadOneImpl : startUploadOnePcImpl
     const result = await store(task, (event) => this.uploadProgressCommon(task, event))
     if (result === 'nomorespace') this.remainSpace = task.preRes?.data?.remainSpace
     return result

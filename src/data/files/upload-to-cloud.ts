@@ -16,7 +16,7 @@ const SPACE_FULL = 23_000
 /** The file server has the bytes, but the client must tell the service so. */
 const NEEDS_CONFIRMATION = 25_999
 
-export async function uploadToCloud(task: UploadingFile, onprogress: OnTransfer): Promise<UploadResult> {
+export async function startUploadOneImpl(task: UploadingFile, onprogress: OnTransfer): Promise<UploadResult> {
   const isResumed = task.metaId && task.checkSum && task.preRes?.code === 0
   if (!isResumed) await preUpload(task)
   if (!task.preRes) return 'fail'

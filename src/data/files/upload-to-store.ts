@@ -10,7 +10,7 @@ import { getThumbnailBase64 } from './thumbnail'
 import type { UploadingFile, UploadResult } from './upload-task'
 
 /** Rejects with the system's error code when the store refuses a file. */
-export async function uploadToStore(task: UploadingFile, onProgress: OnTransfer): Promise<UploadResult> {
+export async function startUploadOnePcImpl(task: UploadingFile, onProgress: OnTransfer): Promise<UploadResult> {
   Object.assign(task, { preRes: {}, status: 'uploading', domain: '', metaId: '', thumbPath: '', partSize: 0 })
   try {
     await storeThumbnail(task)

@@ -1,16 +1,16 @@
 /** Bridge methods with which the notification windows' pages keep received files. */
-import { constants, existsSync } from 'node:fs'
-import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
+import { copyFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { completeFile, safeFileName } from '@/base/main/complete-file'
 import { chooseFiles } from '@/platform/main/dialogs'
+import { makeFolder, remove, stat } from '@/platform/main/files/disk'
 import type { BridgeHandlers } from '@/base/main/bridge'
 
 export const notificationOperations: BridgeHandlers<'notification'> = {
   async makeDir({ pathArr }, reply) {
     __log.info(`notification directory path:${pathArr}`)
     try {
-      for (const path of pathArr) await mkdir(path, { recursive: true })
+      for (const path of pathArr) await makeFolder(path)
       reply({ code: 1 })
     } catch (error) {
       __log.error('makeDir error', (error as Error).message)
@@ -19,7 +19,7 @@ export const notificationOperations: BridgeHandlers<'notification'> = {
 
   async writeFile({ originPath, base64 }, reply) {
     try {
-      await mkdir(dirname(originPath), { recursive: true })
+      await makeFolder(dirname(originPath))
       await completeFile(originPath, (file) => writeFile(file, base64, 'base64'))
       __log.info('notification write file ok')
       reply({ message: 'ok' })
@@ -29,8 +29,8 @@ export const notificationOperations: BridgeHandlers<'notification'> = {
     }
   },
 
-  existsFile({ originPath }, reply) {
-    reply({ isExist: existsSync(originPath) })
+  async existsFile({ originPath }, reply) {
+    reply({ isExist: await exists(originPath) })
   },
 
   /** Moves a received file into a folder that the user picks. If the user cancels, the file is discarded. */
@@ -39,18 +39,21 @@ export const notificationOperations: BridgeHandlers<'notification'> = {
       const [folder] =
         (await chooseFiles({ title: '请选择存储文件夹', buttonLabel: '保存', property: 'openDirectory' })) ?? []
       if (folder) {
-        await completeFile(freePath(folder, fileName), (file) => copyFile(originPath, file, constants.COPYFILE_FICLONE))
+        // Unlike the service's copy, this fails when the chosen folder has vanished.
+        await completeFile(await freePath(folder, fileName), (file) => copyFile(originPath, file))
         reply({ message: 'ok' })
       }
-      await rm(originPath)
+      await remove(originPath)
     } catch (error) {
       __log.error(`[Notification][bridge] saveData save images error: [${error}]`)
     }
   },
 }
 
+const exists = (path: string) => stat(path).then(Boolean, () => false)
+
 /** The name comes from the sender of the file. */
-function freePath(folder: string, fileName: string): string {
+async function freePath(folder: string, fileName: string): Promise<string> {
   const path = join(folder, safeFileName(fileName))
-  return existsSync(path) ? join(folder, safeFileName(Date.now() + safeFileName(fileName))) : path
+  return (await exists(path)) ? join(folder, safeFileName(Date.now() + safeFileName(fileName))) : path
 }
