@@ -23,7 +23,11 @@ export default defineConfig(({ mode }) => ({
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       checks: { pluginTimings: false },
-      input: { main: at('src/shell/pages/index.html'), notification: at('src/shell/pages/notification/index.html') },
+      input: {
+        main: at('src/shell/pages/index.html'),
+        notification: at('src/shell/pages/notification/index.html'),
+        editor: at('src/shell/pages/editor/index.html'),
+      },
     },
   },
 }))

@@ -67,7 +67,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   // The browser's first window waits for the program's first one.
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
   browser.child.on('exit', end)
-  allowLockReports(browser)
+  grantOwnPermissions(browser)
   const screenKnown = askAboutScreen(first)
   if (options.lastDisplay) displays.report(options.lastDisplay)
   // Only at the very first start: wait for the first page to report the screen.
@@ -140,10 +140,14 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   }
 }
 
-/** Grants our own pages the permission to detect the lock screen, so that the user isn't asked. */
-function allowLockReports({ pipe }: Browser) {
-  const permission = { name: 'idle-detection' }
-  pipe.browser.send('Browser.setPermission', { origin: OWN_ORIGIN, permission, setting: 'granted' }).catch(() => {})
+/** The lock screen, the clipboard and the microphone: a site has to ask for them, the program's own pages don't. */
+const OWN_PERMISSIONS = ['idle-detection', 'clipboard-read', 'clipboard-write', 'microphone']
+
+function grantOwnPermissions({ pipe }: Browser) {
+  for (const name of OWN_PERMISSIONS) {
+    const request = { origin: OWN_ORIGIN, permission: { name }, setting: 'granted' } as const
+    pipe.browser.send('Browser.setPermission', request).catch(() => {})
+  }
 }
 
 const SCREEN_QUESTION =

@@ -1,0 +1,122 @@
+/** Takes over copy and paste. How a paste enters the note depends on where the caret is and what the clipboard holds. */
+import type { Editor } from 'hugerte'
+import { isCaretInNoteBlock, removeBookmarks, setCaretAfter, setCaretAtEnd } from '../shared/caret'
+import { clipboardCopyHandler } from '../shared/copy-handler'
+import { closest, isText, matches } from '../shared/dom'
+import { fire, later, sendTask } from '../shared/events'
+import { limitPastedText } from '../shared/limits'
+import { escapeHtml } from '../shared/markup'
+import { cleanPastedHtml } from '../shared/pasted-html'
+import { restyleForDecoration } from './decoration-paste'
+import { CELL, TablePasteHelper } from './table-paste'
+
+enum PasteKind {
+  Rich = '4',
+  Plain = '5',
+}
+
+export default function copypasteproxy(editor: Editor) {
+  const copyHandler = new clipboardCopyHandler(editor)
+  editor.on('copy', (event) => {
+    if (fire(editor, 'QnoteTableCopyProxy', { event }).isDefaultPrevented()) return
+    event.preventDefault()
+    event.clipboardData?.clearData()
+    copyHandler.handle(event)
+  })
+  editor.on('paste', (event) => {
+    // An editor of one-line items has pasted by itself.
+    if (event.isDefaultPrevented()) return
+    event.preventDefault()
+    const { clipboardData, target } = event
+    if (clipboardData && !editor.isPreviewStatus)
+      editor.undoManager.transact(() => paste(editor, clipboardData, target))
+  })
+}
+
+const report = (editor: Editor, type: PasteKind) => sendTask(editor, 'CONTENT_FROM', { from: '1', type }, true)
+
+function paste(editor: Editor, clipboard: DataTransfer, target: Node) {
+  const node = editor.selection.getNode()
+  const isInTable = Boolean(closest(target, 'table') ?? node.closest('.tc-table__wrap'))
+  const html = cleanPastedHtml(editor, clipboard.getData('text/html'))
+  const text = clipboard.getData('text/plain')
+
+  const restyled = !isInTable && html && restyleForDecoration(editor, html, text.trim())
+  if (restyled) pasteHtml(editor, restyled, true)
+  else if (
+    !isInTable &&
+    isCaretInNoteBlock(editor) &&
+    node.isContentEditable &&
+    !node.closest('qnote-inline-unknown')
+  ) {
+    pasteIntoBlock(editor, text.trim())
+  } else if (clipboard.types.includes('text/html')) pasteHtml(editor, html, false)
+  else if (clipboard.types.includes('Files') && !isInTable) {
+    editor.execCommand('InsertQnoteDocFiles', true, { files: [...clipboard.files], from: '1' })
+  } else pasteText(editor, text, isInTable)
+}
+
+function pasteIntoBlock(editor: Editor, text: string) {
+  const fitting = limitPastedText(editor, text)
+  if (!fitting) return
+  editor.selection.setContent(escapeHtml(fitting))
+  editor.selection.collapse()
+  report(editor, PasteKind.Plain)
+}
+
+function pasteHtml(editor: Editor, html: string, isInserIntoQnoteFont: boolean) {
+  if (!html) return
+  const { xml, dom } = fire(editor, 'HtmlToQnoteXml', { html, isInserIntoQnoteFont })
+  const tables = new TablePasteHelper(editor)
+  const cell = closest(editor.selection.getNode(), CELL)
+  if (tables.findSelectedTable()) return tables.fillData(dom!)
+  if (cell) return tables.fillData(dom!, cell)
+
+  fire(editor, 'QnoteContextChange', { action: 'Paste' })
+  removeBookmarks(editor)
+  if (xml) editor.insertContent(xml, { qnoteinsert: true, paste: true })
+  report(editor, PasteKind.Rich)
+  later(editor, 0, () => {
+    settleCaret(editor)
+    fire(editor, 'resizeDivider')
+  })
+}
+
+/** Typing goes on behind a pasted table, and in the format of pasted text. */
+function settleCaret(editor: Editor) {
+  const { startContainer, startOffset, collapsed } = editor.selection.getRng()
+  const table = closest(startContainer, '.plugin-table')
+  if (table) return setCaretAfter(editor, table)
+  if (!collapsed || !closest(startContainer, 'p')) return
+  let span: Node | null | undefined = isText(startContainer)
+    ? !startOffset
+      ? startContainer.previousSibling
+      : null
+    : startContainer.childNodes[startOffset - 1]
+  if (!matches(span, 'span:not([contenteditable])')) return
+  while (matches(span!.lastChild, 'span')) span = span!.lastChild
+  if (isText(span!.lastChild)) setCaretAtEnd(editor, span!.lastChild)
+}
+
+function pasteText(editor: Editor, pasted: string, isInTable: boolean) {
+  report(editor, PasteKind.Plain)
+  const text = limitPastedText(editor, pasted)
+  const tables = new TablePasteHelper(editor)
+  if (!text) return
+  if (tables.findSelectedTable()) return tables.fillFirstCell(text)
+  if (closest(editor.selection.getNode(), CELL)) return editor.selection.setContent(escapeHtml(text))
+  if (isInTable) return
+
+  const address = text.trim()
+  const { href } = /\s/.test(address) ? { href: '' } : fire(editor, 'qnoteAutoLinkReg', { text: address })
+  const html = href
+    ? `<a href="${escapeHtml(href)}">${escapeHtml(encodeURI(address.toWellFormed()))}</a>`
+    : linesToHtml(text)
+  editor.insertContent(html, { qnoteinsert: true })
+}
+
+/** The first line joins the one at the caret. */
+function linesToHtml(text: string): string {
+  const [first, ...others] = text.split(/\r\n|[\r\n]/).map(escapeHtml)
+  return first + others.map((line) => `<p>${line}</p>`).join('')
+}

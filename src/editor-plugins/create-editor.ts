@@ -1,0 +1,61 @@
+/** Creates a note editor. The stand-alone page and the host in the main window both start here. */
+import type { Editor, RawEditorOptions } from 'hugerte'
+import contentStyle from './content.css?inline'
+import { engineContentStyle, hugerte } from './engine'
+import { isRegistered, NOTE_PLUGINS, pluginStyles } from './plugins'
+import { prepareSchema, SCHEMA_OPTIONS } from './schema'
+import { caretPosition } from './shared/caret'
+import { listen } from './shared/events'
+import { registerNoteOptions, type NoteOptions } from './shared/options'
+import { keepStoredForm } from './stored-form'
+
+export type NoteEditorOptions = Omit<RawEditorOptions, 'plugins'> & Partial<NoteOptions> & { plugins?: string[] }
+
+const ENGINE_OPTIONS: RawEditorOptions = {
+  ...SCHEMA_OPTIONS,
+  skin: false,
+  content_css: false,
+  content_style: [engineContentStyle, contentStyle, pluginStyles].join('\n'),
+  content_security_policy: "script-src 'none'; object-src 'none'; frame-src 'none'",
+  menubar: false,
+  branding: false,
+  promotion: false,
+  contextmenu: 'textmenu tablemenu fontmenu',
+  contextmenu_never_use_native: true,
+  font_size_formats: [8, 10, 12, 14, 16, 18, 24, 36, 48, 64, 72].map((size) => `${size}px`).join(' '),
+  format_empty_lines: true,
+  paste_webkit_styles: 'text-align text-indent margin-left padding-left background-color text-decoration',
+  block_unsupported_drop: false,
+  // Pictures become blocks with a file of their own, never part of the note's text.
+  paste_data_images: false,
+  object_resizing: false,
+  text_patterns: false,
+}
+
+export async function createEditor(target: HTMLElement, options: NoteEditorOptions = {}): Promise<Editor> {
+  const [editor] = await hugerte.init({
+    ...ENGINE_OPTIONS,
+    ...options,
+    target,
+    plugins: (options.plugins ?? NOTE_PLUGINS).filter(isRegistered),
+    setup(editor) {
+      prepare(editor)
+      options.setup?.(editor)
+    },
+  })
+  if (!editor) throw new Error('The editor could not be created')
+  return editor
+}
+
+/** What the plug-ins count on. It comes before any of them. */
+function prepare(editor: Editor) {
+  registerNoteOptions(editor)
+  editor.on('PreInit', () => {
+    prepareSchema(editor.schema)
+    editor.secondParser = hugerte.html.DomParser({ validate: true, forced_root_block: false }, editor.schema)
+  })
+  keepStoredForm(editor)
+  listen(editor, 'getCaretPosition', (event) => (event.caretPosition = caretPosition(editor)))
+  // Messages are the host's business.
+  editor.on('OpenNotification', ({ notification }) => notification.close())
+}

@@ -1,0 +1,4 @@
+/** Holds the name for note backgrounds, which no editor offers yet. */
+export default function editorskins() {
+  console.log('editorskins')
+}

@@ -1,0 +1,113 @@
+/**
+ * Guards blocks against the editing keys. `data-qnote-preventdelete` is never deleted by a key; `data-delete-twice` is
+ * selected by the first press and deleted by the second.
+ */
+import type { Editor, EditorEvent } from 'hugerte'
+import { setCaret } from '../shared/caret'
+import {
+  BOOKMARK,
+  closest,
+  CONFIG_BLOCK,
+  FILLER,
+  isText,
+  matches,
+  POPUP,
+  previousElementSibling,
+  TITLE_BLOCK,
+  titleHeading,
+} from '../shared/dom'
+import { fire, later, type NoArguments } from '../shared/events'
+import { keepHeadOutOfEdits } from './note-head'
+
+declare module '../shared/events' {
+  interface NoteEvents {
+    ImageViewEsc: NoArguments
+    ImageViewKey: { event: KeyboardEvent }
+  }
+}
+
+const PROTECTED = '[data-qnote-preventdelete="true"]'
+/** Arrows, and plus and minus on both keypads. */
+const VIEWER_KEY_CODES = [37, 38, 39, 40, 187, 189, 107, 109]
+const NEVER_DRAGGED = `[data-qnote-tag="qnote-font"], ${BOOKMARK}, p, li, body`
+const NOTHING_DRAGGED_FROM = `${TITLE_BLOCK}, ${CONFIG_BLOCK}, ${POPUP}, [data-qnote-tag="qnote-table"], [data-qnote-tag="qnote-shorthand"]`
+
+const isDeleteKey = ({ key }: KeyboardEvent) => key === 'Backspace' || key === 'Delete'
+
+export default function preventdelete(editor: Editor) {
+  keepHeadOutOfEdits(editor)
+  editor.on('keydown', (event) => {
+    if (editor.isPreviewStatus) return passToViewer(editor, event)
+    if (event.key === 'Enter' && event.shiftKey) return swallow(event)
+    if (!isDeleteKey(event) || event.isDefaultPrevented()) return
+    const isHandled = (event.key === 'Delete' && deleteEmptyParagraph(editor)) || refusesDeletion(editor, event)
+    if (isHandled) event.preventDefault()
+  })
+
+  editor.on('keyup', (event) => {
+    if (!isDeleteKey(event) || !editor.selection.isCollapsed()) return
+    later(editor, 0, () => {
+      editor.getContent()
+      editor.undoManager.add()
+    })
+  })
+
+  editor.on('dragstart', (event) => {
+    const node = event.target as Node
+    editor.QnoteIsDragging = !(isText(node) || matches(node, NEVER_DRAGGED) || closest(node, NOTHING_DRAGGED_FROM))
+    if (!editor.QnoteIsDragging) event.preventDefault()
+  })
+
+  editor.on('ShowCaret', (event) => {
+    const target = event.target as Node
+    if (closest(target, `${CONFIG_BLOCK}, ${POPUP}`) || matches(target, PROTECTED)) event.preventDefault()
+    if (matches(target, TITLE_BLOCK)) setCaret(editor, titleHeading(editor)!)
+  })
+}
+
+function swallow(event: EditorEvent<KeyboardEvent>) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function passToViewer(editor: Editor, event: EditorEvent<KeyboardEvent>) {
+  if (event.key === 'Escape') fire(editor, 'ImageViewEsc')
+  if (VIEWER_KEY_CODES.includes(event.keyCode)) fire(editor, 'ImageViewKey', { event })
+  else console.log('预览状态不可编辑')
+  // Also the viewer's keys: plus and minus would else be typed into the note.
+  swallow(event)
+}
+
+/** Answers whether the key has done its work. */
+function deleteEmptyParagraph(editor: Editor): boolean {
+  const paragraph = editor.selection.getNode()
+  const isEmpty = paragraph.matches('p:not([data-mce-caret])') && /^(<br[^>]*>)?$/.test(paragraph.innerHTML)
+  if (!isEmpty || !editor.selection.isCollapsed()) return false
+  const { nextSibling: next, previousSibling: previous } = paragraph
+  if (next) {
+    setCaret(editor, next)
+    paragraph.remove()
+  } else if (previous && !matches(previous, PROTECTED)) editor.execCommand('Delete')
+  return Boolean(next)
+}
+
+function refusesDeletion(editor: Editor, event: KeyboardEvent): boolean {
+  const { startContainer: start, startOffset, collapsed } = editor.selection.getRng()
+  if (!collapsed) {
+    const isBlockSelected = editor.selection.getNode().matches('[contenteditable="false"][data-mce-selected]')
+    if (isBlockSelected) return editor.selection.getNode().matches(`${TITLE_BLOCK}, ${CONFIG_BLOCK}`)
+    return matches(start, `${PROTECTED}:not(p)`)
+  }
+  const previous = previousElementSibling(start)
+  if (startOffset === 0 && (matches(start, PROTECTED) || matches(previous, PROTECTED))) {
+    // Delete goes the other way, and may do so when there is something to delete.
+    return event.key === 'Backspace' || !start.textContent
+  }
+  const paragraph = closest(start, 'p')
+  if (isText(start) && paragraph?.textContent === FILLER && previousElementSibling(paragraph, PROTECTED)) return true
+
+  const isBehindBlock = startOffset === 0 && matches(start, '[data-mce-caret="after"]')
+  if (!isBehindBlock || !previous?.matches('[data-delete-twice="true"]:not([data-qnote-selected="1"])')) return false
+  if (!previous.querySelector('.status-recording')) editor.selection.select(previous)
+  return true
+}

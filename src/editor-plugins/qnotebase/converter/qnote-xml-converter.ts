@@ -1,0 +1,181 @@
+/** Rewrites HTML into the paragraphs, runs of text, lists, tables and blocks that a note can hold, within its limits. */
+import type { Editor } from 'hugerte'
+import { removeActiveContent } from '../../shared/active-content'
+import { findAll, isElement, isText, moveChildren, rename, unwrap } from '../../shared/dom'
+import { makeResourceFileName } from '../../shared/file-names'
+import { newResourceGuid } from '../../shared/ids'
+import { parseInert } from '../../shared/markup'
+import { hackFontByNode } from './decoration-markers'
+import { getListNode } from './list-items'
+import { isCounted, PasteBudget } from './paste-budget'
+import { getNodeText, getTableData } from './table-data'
+import {
+  BLOCK_SELECTOR,
+  isCustomInlineElement,
+  isDeepParseTag,
+  isInlineTag,
+  isListTag,
+  isNoteElement,
+  StyleFilter,
+} from './tags'
+
+/** One instance serves one conversion. */
+export class QnoteXmlConverter {
+  private readonly budget: PasteBudget
+  private readonly styles: StyleFilter
+  private readonly result = parseInert('')
+  private hasParagraph = false
+  private isIntoDecoration = false
+
+  constructor(
+    private readonly editor: Editor,
+    private readonly html: string,
+  ) {
+    this.budget = new PasteBudget(editor)
+    this.styles = new StyleFilter(editor)
+  }
+
+  /** The note XML, wrapped in one div. */
+  parse(isIntoDecoration = false): string {
+    this.isIntoDecoration = isIntoDecoration
+    const source = parseInert(this.html)
+    const ownCopy = source.querySelector('[data-copy-from="qnote"]')
+    this.styles.IsCopyDataFromQnote = Boolean(ownCopy)
+    if (ownCopy) unwrap(ownCopy)
+
+    this.visitChildren(source)
+    if (!isIntoDecoration) hackFontByNode(this.result)
+    for (const paragraph of findAll(this.result, 'p')) if (!paragraph.textContent) paragraph.append(this.create('br'))
+    return this.result.outerHTML
+  }
+
+  private visitChildren(parent: Node) {
+    for (const node of [...parent.childNodes]) {
+      if (!this.budget.canParseContinue) return
+      if (isText(node)) this.appenInlineElmToP(node)
+      else if (isElement(node)) this.visit(node)
+    }
+  }
+
+  private visit(element: HTMLElement) {
+    if (isNoteElement(element)) return this.takeNoteElement(element)
+    this.styles.filterTextNodeAttr(element)
+    if (isInlineTag(element)) this.takeInline(element)
+    else if (isDeepParseTag(element) && element.dataset.virtualTag !== 'true') this.takeContainer(element)
+    else if (element.matches('table')) this.takeTable(element, () => this.buildTable(element))
+    else if (isListTag(element)) this.takeList(element)
+    else if (element.matches('img')) this.takePicture(element)
+    else if (element.matches('br')) this.addParagraph()
+    else this.visitChildren(element)
+  }
+
+  private takeNoteElement(element: HTMLElement) {
+    const name = element.localName
+    if (!this.budget.canAppendPluginToRes(name)) return
+    if (isCustomInlineElement(element)) this.appenInlineElmToP(element)
+    else if (name === 'qnote-table') this.takeTable(element, () => element)
+    else if (!isCounted(name)) this.result.append(element)
+    else if (this.budget.takeOne(name)) {
+      // Counted here: the block's builder needn't count again.
+      element.setAttribute('nocount', '1')
+      this.result.append(element)
+    }
+  }
+
+  private takeInline(element: HTMLElement) {
+    const isBare = element.localName === 'span' && !element.attributes.length
+    if (isBare || element.querySelector(BLOCK_SELECTOR)) return this.visitChildren(element)
+    if (!element.firstChild) return
+    this.styles.clearNode(element)
+    this.removeUnuseTag(element)
+    if (element.localName === 'span' || !element.style.backgroundColor) return this.appenInlineElmToP(element)
+    const highlighted = this.create('span', { type: '1', style: element.getAttribute('style') })
+    moveChildren(element, highlighted)
+    this.appenInlineElmToP(highlighted)
+  }
+
+  /** What a run of text can't hold goes, and leaves its text. */
+  private removeUnuseTag(run: Element) {
+    for (const element of findAll(run, ':not(qnote-inline-unknown *)')) {
+      if (element.matches('br')) this.addParagraph()
+      if (!isInlineTag(element)) unwrap(element)
+    }
+  }
+
+  private takeContainer(container: HTMLElement) {
+    const { firstChild, nextSibling } = container
+    if (!firstChild || startsLine(firstChild)) this.addParagraph(container)
+    this.visitChildren(container)
+    if (nextSibling && startsLine(nextSibling) && this.budget.canParseContinue) this.addParagraph(container)
+  }
+
+  /** A table too many leaves its text. */
+  private takeTable(table: Element, build: () => Element) {
+    if (!this.budget.canAppendToRes(table)) return
+    if (this.budget.takeOne('qnote-table')) return this.result.append(build())
+    const text = getNodeText(table)
+    if (text) this.addParagraph().append(text)
+  }
+
+  private buildTable(source: Element): Element {
+    const guid = newResourceGuid()
+    const filename = makeResourceFileName('TABLE', guid)
+    ;(this.editor.metaSourceMap ??= {})[filename] = guid
+    const table = this.create('qnote-table', { style: source.getAttribute('style'), filename })
+    for (const cells of getTableData(source)) {
+      const row = table.appendChild(this.create('table-tr'))
+      for (const text of cells) row.appendChild(this.create('table-td')).append(text)
+    }
+    return table
+  }
+
+  private takeList(list: HTMLElement) {
+    if (!this.budget.canAppendToRes(list)) return
+    const storedTodos = list.dataset.qnoteCopytarget
+    if (storedTodos && !this.isIntoDecoration) return this.takeStored(storedTodos)
+    const flat = this.result.appendChild(getListNode(list, this.styles))
+    if (!storedTodos) return
+    flat.removeAttribute('data-qnote-copytarget')
+    rename(flat, 'dl').dataset.qnoteTag = 'qnote-todo'
+  }
+
+  private takePicture(picture: HTMLElement) {
+    if (picture.dataset.qnoteCopy === 'true') this.takeStored(picture.dataset.qnoteCopytarget ?? '')
+    else if (this.budget.takeOne('qnote-image'))
+      this.result.append(this.create('qnote-image', { src: picture.getAttribute('src') }))
+  }
+
+  /** Note XML that travelled in an attribute of our own clipboard HTML. */
+  private takeStored(xml: string) {
+    const stored = parseInert(xml)
+    removeActiveContent(stored)
+    for (const element of [...stored.children].filter(isElement).filter(isNoteElement)) this.takeNoteElement(element)
+  }
+
+  /** Before the first paragraph, text stays bare: it joins the line at the caret. */
+  private appenInlineElmToP(node: Node) {
+    if (!this.budget.canAppendToRes(node)) return
+    const last = this.result.lastElementChild
+    if (this.hasParagraph && !last!.matches('p')) this.addParagraph(last!)
+    ;(this.hasParagraph ? this.result.lastElementChild! : this.result).append(node)
+  }
+
+  private addParagraph(styledLike?: Element): HTMLElement {
+    this.hasParagraph = true
+    const style = this.styles.filterTextStyle(styledLike?.getAttribute('style') ?? null)
+    return this.result.appendChild(this.create('p', { style }))
+  }
+
+  private create(name: string, attributes: Record<string, string | null> = {}): HTMLElement {
+    const element = this.result.ownerDocument.createElement(name)
+    for (const [attribute, value] of Object.entries(attributes)) if (value) element.setAttribute(attribute, value)
+    return element
+  }
+}
+
+/** An inline element around blocks is dissolved, and those blocks open their own paragraphs. */
+function startsLine(node: Node): boolean {
+  if (node.nodeType === Node.COMMENT_NODE) return Boolean(node.nextSibling && startsLine(node.nextSibling))
+  if (isElement(node) && node.querySelector(BLOCK_SELECTOR)) return isInlineTag(node) && startsLine(node.firstChild!)
+  return isInlineTag(node) && (isText(node) || isCustomInlineElement(node) || node.hasChildNodes())
+}

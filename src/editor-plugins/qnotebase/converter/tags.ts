@@ -1,0 +1,74 @@
+/** How the conversion sorts the tags of foreign HTML, and what it keeps of their attributes. */
+import type { Editor } from 'hugerte'
+import { findAll } from '../../shared/dom'
+import { INLINE_ELEMENTS } from '../../shared/note-elements'
+
+const INLINE_TAGS = [
+  'span',
+  'em',
+  'strong',
+  '#text',
+  'a',
+  'b',
+  's',
+  'u',
+  'code',
+  '#comment',
+  'font',
+  ...INLINE_ELEMENTS,
+]
+const TEXT_TAGS = ['h6', 'h5', 'h4', 'h3', 'h2', 'h1', 'p', 'div', 'button']
+const CONTAINER_TAGS = [...TEXT_TAGS, 'article', 'main', 'header', 'aside', 'pre', 'figure', 'section']
+const KEPT_ATTRIBUTES = [
+  ...['style', 'href', 'type', 'size', 'src', 'vcolor', 'data-virtual-tag', 'position', 'scolor', 'outer'],
+  ...['data-qnote-copy', 'data-qnote-copytarget'],
+]
+
+/** What can't stand inside a run of text. */
+export const BLOCK_SELECTOR = [...CONTAINER_TAGS.filter((name) => name !== 'button'), 'ul', 'ol', 'table'].join()
+
+const nameOf = (node: Node) => node.nodeName.toLowerCase()
+
+export const isInlineTag = (node: Node) => INLINE_TAGS.includes(nameOf(node))
+export const isCustomInlineElement = (node: Node) =>
+  INLINE_ELEMENTS.includes(nameOf(node)) || nameOf(node).includes('qnote-i-')
+export const isDeepParseTag = (node: Node) => CONTAINER_TAGS.includes(nameOf(node))
+export const isTextTag = (node: Node) => TEXT_TAGS.includes(nameOf(node))
+export const isListTag = (node: Node) => ['ul', 'ol'].includes(nameOf(node))
+export const isNoteElement = (node: Node) => nameOf(node).includes('qnote-')
+export const isReservedAttr = (name: string) => KEPT_ATTRIBUTES.includes(name)
+
+/** Keeps the few style properties that a note knows. A copy out of a note keeps more. */
+export class StyleFilter {
+  IsCopyDataFromQnote = false
+
+  constructor(private readonly editor: Editor) {}
+
+  filterTextStyle(style: string | null, isInline = false): string | null {
+    if (!style) return null
+    const keeps: Partial<Record<string, (value: string) => boolean>> = {
+      'text-align': (value) => ['left', 'right', 'center'].includes(value),
+      'list-style-type': (value) => value === 'lower-alpha',
+      'text-decoration': (value) =>
+        (isInline || this.IsCopyDataFromQnote) && ['line-through', 'underline'].includes(value),
+      'font-size': () => this.IsCopyDataFromQnote,
+      'background-color': () => isInline,
+    }
+    const kept = Object.entries(this.editor.dom.parseStyle(style)).filter(
+      ([name, value]) => value && keeps[name]?.(value),
+    )
+    return this.editor.dom.serializeStyle(Object.fromEntries(kept)) || null
+  }
+
+  filterTextNodeAttr(element: Element) {
+    if (isNoteElement(element)) return
+    for (const name of element.getAttributeNames()) if (!isReservedAttr(name)) element.removeAttribute(name)
+    const style = this.filterTextStyle(element.getAttribute('style'), isInlineTag(element))
+    if (style) element.setAttribute('style', style)
+    else element.removeAttribute('style')
+  }
+
+  clearNode(element: Element) {
+    for (const each of [element, ...findAll(element, ':not(qnote-inline-unknown *)')]) this.filterTextNodeAttr(each)
+  }
+}

@@ -1,0 +1,47 @@
+/** Answers `HtmlToQnoteXml`: pasted or dropped HTML becomes note XML that can be inserted at the caret. */
+import type { Editor } from 'hugerte'
+import { ACTIVE_ELEMENTS } from '../shared/active-content'
+import { CONFIG_BLOCK, findAll, MARKER, rename, TITLE_BLOCK, TRANSIENT, unwrap } from '../shared/dom'
+import { listen, log } from '../shared/events'
+import { parseInert } from '../shared/markup'
+import { COPIED_BLOCKS } from '../shared/note-html-exporter'
+import { QnoteXmlConverter } from './converter/qnote-xml-converter'
+
+/** A button's label is text like any other. A note has one title and one configuration, and keeps its own. */
+const NEVER_PASTED = [
+  ...ACTIVE_ELEMENTS.filter((name) => name !== 'button'),
+  ...['noscript', 'meta', 'link', 'title', 'qnote-title', 'qnote-config', TITLE_BLOCK, CONFIG_BLOCK],
+].join()
+const LOGGED_ELEMENTS = ['qnote-image', 'qnote-video', 'qnote-audio', 'qnote-audio2']
+
+export function convertForeignHtml(editor: Editor) {
+  listen(editor, 'HtmlToQnoteXml', (event) => {
+    const wrapper = prepare(editor, event.html, event.isInserIntoQnoteFont)
+    // Blocks that were copied out of a note come back as their stored elements.
+    const stored = editor.serializer.serialize(wrapper, { format: 'html', getInner: true, selection: true })
+    const dom = parseInert(stored)
+    dom.dataset.virtualTag = 'true'
+    event.xml = new QnoteXmlConverter(editor, stored)
+      .parse(event.isInserIntoQnoteFont)
+      .slice('<div>'.length, -'</div>'.length)
+    event.dom = dom
+    const counts = LOGGED_ELEMENTS.map((name) => `${name}: ${dom.querySelectorAll(name).length} `)
+    log(editor, `[HtmlToQnoteXml log] ${counts.join('')}`)
+  })
+}
+
+function prepare(editor: Editor, html: string, isIntoDecoration = false): HTMLElement {
+  const wrapper = parseInert(html)
+  for (const block of findAll(wrapper, COPIED_BLOCKS)) block.dataset.copy = '1'
+  // A selected block is copied from the engine's off-screen twin of it.
+  for (const holder of findAll(wrapper, `${TRANSIENT}:has([data-qnote-tag]):not([data-qnote-tag] *)`)) unwrap(holder)
+  for (const element of findAll(wrapper, NEVER_PASTED)) element.remove()
+  const textBlocks = Object.keys(editor.schema.getTextBlockElements()).join()
+  for (const item of findAll(wrapper, 'li')) {
+    const block = item.querySelector(`:is(${textBlocks}):not([data-qnote-tag], [data-qnote-tag]:not(dl) *)`)
+    if (block) rename(block, 'span')
+  }
+  for (const code of findAll(wrapper, 'code')) code.replaceWith(code.textContent)
+  if (isIntoDecoration) for (const marker of findAll(wrapper, MARKER)) marker.remove()
+  return wrapper
+}

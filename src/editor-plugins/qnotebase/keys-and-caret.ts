@@ -1,0 +1,64 @@
+/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers. */
+import type { Editor } from 'hugerte'
+import { setCaret, setCaretBefore } from '../shared/caret'
+import { closest, FILLER, findAll, MARKER, SYMBOL } from '../shared/dom'
+
+const TAB_TEXT = '\u00A0\u00A0'
+
+export function guardKeys(editor: Editor) {
+  editor.on('keydown', (event) => {
+    if (event.key?.toLowerCase() === 'z' && (event.ctrlKey || event.metaKey)) {
+      const { undoManager } = editor
+      if (!(event.shiftKey ? undoManager.hasRedo() : undoManager.hasUndo())) event.preventDefault()
+    } else if (event.key === 'Tab') {
+      event.preventDefault()
+      indent(editor)
+    } else if ((event.key === 'Backspace' || event.key === 'Delete') && !event.isDefaultPrevented()) {
+      if (deleteRangeInSymbol(editor)) event.preventDefault()
+    }
+  })
+}
+
+function indent(editor: Editor) {
+  const range = editor.selection.getRng()
+  const paragraph = closest(range.startContainer, 'p:not([data-mce-caret])')
+  if (!paragraph?.isContentEditable) return
+  // As markup, the engine would turn them into ordinary spaces where it can.
+  const spaces = editor.getDoc().createTextNode(TAB_TEXT)
+  editor.undoManager.transact(() => {
+    if (!range.collapsed) return paragraph.prepend(spaces)
+    range.insertNode(spaces)
+    setCaret(editor, spaces, spaces.length)
+  })
+}
+
+/** The browser would leave half a symbol. */
+function deleteRangeInSymbol(editor: Editor): boolean {
+  const range = editor.selection.getRng().cloneRange()
+  const [first, last] = [closest(range.startContainer, SYMBOL), closest(range.endContainer, SYMBOL)]
+  const isOneParagraph = closest(range.startContainer, 'p') === closest(range.endContainer, 'p')
+  if (range.collapsed || !(first || last) || !isOneParagraph) return false
+  if (first) range.setStartBefore(first)
+  if (last) range.setEndAfter(last)
+  editor.undoManager.transact(() => {
+    editor.selection.setRng(range)
+    editor.selection.setContent(FILLER)
+  })
+  return true
+}
+
+export function keepCaretOffMarkers(editor: Editor) {
+  const setEditable = (from: boolean) => {
+    for (const marker of findAll(editor.getBody(), `${MARKER}[contenteditable="${from}"]`))
+      marker.contentEditable = `${!from}`
+  }
+  // Beside a non-editable marker the browser can't put the caret where the click was.
+  editor.on('mousedown', ({ target }) => {
+    if (closest(target, `qnote-underline, ${MARKER}`)) setEditable(false)
+  })
+  editor.on('mouseup', () => setEditable(true), true)
+  editor.on('NodeChange', ({ element }) => {
+    const marker = closest(element.parentNode, MARKER)
+    if (marker) setCaretBefore(editor, marker)
+  })
+}

@@ -1,0 +1,54 @@
+/** The first plug-in: what concerns the note as a whole and belongs to no single block. */
+import type { Editor } from 'hugerte'
+import { colourToKey } from '../shared/colours'
+import { LIST } from '../shared/dom'
+import { addExport } from './export'
+import { rememberFormats } from './format-memory'
+import { answerHost } from './host-requests'
+import { convertForeignHtml } from './html-to-note'
+import { guardKeys, keepCaretOffMarkers } from './keys-and-caret'
+import { openLinksThroughHost } from './links'
+import { showRecoveryStates } from './recovery-states'
+import { addSearchMarks } from './search-marks'
+
+export default function qnotebase(editor: Editor) {
+  convertForeignHtml(editor)
+  addSearchMarks(editor)
+  showRecoveryStates(editor)
+  answerHost(editor)
+  addExport(editor)
+  editor.on('PreInit', () => writeFontsAsSpans(editor))
+  editor.on('BeforeGetContent', () => markStrays(editor))
+  editor.on('init', () => {
+    markPlatform(editor.getBody())
+    openLinksThroughHost(editor)
+    guardKeys(editor)
+    keepCaretOffMarkers(editor)
+    rememberFormats(editor)
+  })
+}
+
+function writeFontsAsSpans(editor: Editor) {
+  editor.serializer.addNodeFilter('font', (nodes) => {
+    for (const node of nodes) {
+      node.name = 'span'
+      node.attr({ vcolor: colourToKey(editor, node.attr('color')), color: null, face: null, size: null })
+    }
+  })
+}
+
+/** What the browser or a plug-in has left at the top level is never saved. */
+function markStrays(editor: Editor) {
+  for (const element of editor.getBody().children) {
+    const belongs =
+      element.matches(`p, ${LIST}, [data-qnote-tag], [data-mce-type]`) || element.localName.includes('qnote-')
+    if (!belongs) element.setAttribute('data-mce-bogus', 'all')
+  }
+}
+
+function markPlatform(body: HTMLElement) {
+  const { userAgent } = navigator
+  const isApple = userAgent.includes('Mac OS') || (userAgent.includes('Safari') && !userAgent.includes('Chrome'))
+  body.classList.toggle('win', !isApple)
+  body.setAttribute('v-autoscrollbar', '1')
+}

@@ -1,0 +1,23 @@
+/** What a note must never hold, wherever it comes from. */
+import { findAll } from './dom'
+
+export const ACTIVE_ELEMENTS = ['iframe', 'button', 'form', 'object', 'audio', 'script', 'style', 'embed']
+
+const ADDRESS_ATTRIBUTE = /^(?:src|href|xlink:href|link|action|formaction|data|to|from|values)$/i
+
+export const isHandler = (attribute: string) => /^on/i.test(attribute)
+
+export function isActiveAttribute(name: string, value: string): boolean {
+  // Browsers skip blanks and control characters in the scheme of an address.
+  const address = value.replace(/[^!-\uFFFF]/g, '')
+  return isHandler(name) || (ADDRESS_ATTRIBUTE.test(name) && /^(?:\w+script:|data:text\/html)/i.test(address))
+}
+
+/** For content that doesn't pass the engine's parser. */
+export function removeActiveContent(root: Element) {
+  for (const element of findAll(root, `${ACTIVE_ELEMENTS.join()}, template, noscript`)) element.remove()
+  for (const element of findAll(root, '*')) {
+    for (const { name, value } of [...element.attributes])
+      if (isActiveAttribute(name, value)) element.removeAttribute(name)
+  }
+}

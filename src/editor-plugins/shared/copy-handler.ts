@@ -1,0 +1,83 @@
+/** Decides what a copy puts on the clipboard: HTML with readable text beside it, or a picture. */
+import type { Editor } from 'hugerte'
+import { closest, getAttr, isElement, TITLE_BLOCK } from './dom'
+import { errorText, log, showMessage } from './events'
+import { escapeHtml, parseInert } from './markup'
+import { NoteHtmlExporter } from './note-html-exporter'
+import { loadPicture } from './pictures'
+import { getInnerText } from './plain-text'
+
+const COPIED_TEXT = '复制成功'
+/** Nothing on the screen shows that one of these was copied. */
+const ANNOUNCED_BLOCKS = ['qnote-audio2', 'qnote-doc', 'qnote-video', 'qnote-audio']
+
+export class clipboardCopyHandler {
+  constructor(private readonly editor: Editor) {}
+
+  /** The caller has prevented the event's default. Only the title is written through the event itself. */
+  handle(event: ClipboardEvent) {
+    const node = this.editor.selection.getNode()
+    const tag = getAttr(node, 'data-qnote-tag')
+    const selected = this.getSelectionDom()
+    if (node.closest(TITLE_BLOCK)) {
+      event.clipboardData?.setData('text/html', escapeHtml(selected.textContent))
+      event.clipboardData?.setData('text/plain', selected.textContent)
+    } else if (tag === 'qnote-image') void this.convertImageTobase64(node)
+    else if (selected.firstChild) void this.copyContent(selected, tag)
+  }
+
+  /** A copy of what is selected, inside copies of the inline elements around it: half a bold word stays bold. */
+  getSelectionDom(): HTMLElement {
+    const wrapper = parseInert('')
+    wrapper.dataset.copyFrom = 'qnote'
+    const range = this.editor.getWin().getSelection()!.getRangeAt(0)
+    if (range.collapsed) return wrapper
+    let content: Node = wrapper.ownerDocument.adoptNode(range.cloneContents())
+    let parent: HTMLElement | null = closest(range.commonAncestorContainer, '*')
+    for (; isElement(parent) && !parent.matches('p, div, body'); parent = parent.parentElement) {
+      const shell = wrapper.ownerDocument.importNode(parent)
+      shell.append(content)
+      content = shell
+    }
+    wrapper.append(content)
+    return wrapper
+  }
+
+  async convertImageTobase64(block: HTMLElement) {
+    try {
+      const picture = await asPng(await loadPicture(getAttr(block.querySelector('img'), 'src')))
+      await navigator.clipboard.write([new ClipboardItem({ [picture.type]: picture })])
+      this.announce()
+    } catch (error) {
+      log(this.editor, `[copy failed] ${errorText(error)}`)
+      showMessage(this.editor, 'warning', '复制失败')
+    }
+  }
+
+  private async copyContent(selected: HTMLElement, tag: string) {
+    try {
+      const portable = await new NoteHtmlExporter(this.editor).parse(selected)
+      const html = portable.outerHTML
+      await navigator.clipboard.write([new ClipboardItem({ 'text/plain': getInnerText(portable), 'text/html': html })])
+      if (ANNOUNCED_BLOCKS.includes(tag)) this.announce()
+    } catch (error) {
+      log(this.editor, `[copy failed] ${errorText(error)}`)
+      showMessage(this.editor, 'warning', '复制失败，请重试')
+    }
+  }
+
+  private announce() {
+    showMessage(this.editor, 'success', this.editor.copySuccessText || COPIED_TEXT)
+    this.editor.copySuccessText = COPIED_TEXT
+  }
+}
+
+/** The clipboard takes a picture only as PNG, and refuses other bytes under that label. */
+async function asPng(picture: Blob): Promise<Blob> {
+  if (picture.type === 'image/png') return picture
+  const bitmap = await createImageBitmap(picture)
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
+  canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
+  bitmap.close()
+  return canvas.convertToBlob()
+}

@@ -1,0 +1,79 @@
+/** From HTML text to nodes and back, both the browser's nodes and those of the engine's parser. */
+import hugerte, { type AstNode, type Editor } from 'hugerte'
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+/** For text and for attribute values in double quotes. */
+export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => ENTITIES[character]!)
+
+/** Parses in a document of its own, where no script runs and nothing loads. */
+export function parseInert(html: string): HTMLElement {
+  const holder = document.implementation.createHTMLDocument('').createElement('div')
+  holder.innerHTML = html
+  return holder
+}
+
+export function parseHtmlFragment(html: string): ChildNode[] {
+  return [...new DOMParser().parseFromString(html, 'text/html').body.childNodes]
+}
+
+/** Writes a node of the engine's parser as it is, without any plug-in's rules. */
+export function serializeNode(node: AstNode): string {
+  return hugerte.html.Serializer({ validate: false, entity_encoding: 'named', entities: '160,nbsp' }).serialize(node)
+}
+
+/** The inner HTML of a node of the engine's parser. Text comes escaped. */
+export function serializeChildren(node: AstNode | null | undefined): string {
+  return (
+    node
+      ?.children()
+      .map((child) => (child.type === Node.TEXT_NODE && !child.raw ? escapeText(child) : serializeNode(child)))
+      .join('') ?? ''
+  )
+}
+
+const escapeText = (node: AstNode) => hugerte.html.Entities.encodeRaw(node.value ?? '').replaceAll('\u00A0', '&nbsp;')
+
+export function textNode(text: string): AstNode {
+  const node = new hugerte.html.Node('#text', Node.TEXT_NODE)
+  node.value = text
+  return node
+}
+
+/** Markup that is written out letter for letter. */
+export function rawNode(html: string): AstNode {
+  return Object.assign(textNode(html), { raw: true })
+}
+
+/** An attribute without a value is left out. Children given as a string are markup. */
+export function createNode(
+  name: string,
+  attributes: Record<string, string | null | undefined> = {},
+  children: string | AstNode[] = [],
+): AstNode {
+  const node = new hugerte.html.Node(name, Node.ELEMENT_NODE)
+  for (const [attribute, value] of Object.entries(attributes)) if (value != null) node.attr(attribute, value)
+  for (const child of typeof children === 'string' ? [rawNode(children)] : children) node.append(child)
+  return node
+}
+
+/** All nodes below one, in document order. */
+export function descendants(node: AstNode, found: AstNode[] = []): AstNode[] {
+  for (let child = node.firstChild; child; child = child.next) {
+    found.push(child)
+    descendants(child, found)
+  }
+  return found
+}
+
+export function nodeText(node: AstNode): string {
+  return [node, ...descendants(node)].map((each) => (each.type === Node.TEXT_NODE ? each.value : '')).join('')
+}
+
+/** Turns the first text block of the markup into a span. */
+export function textBlockToSpan(editor: Editor, html: string): string {
+  const names = Object.keys(editor.schema.getTextBlockElements()).join('|')
+  return html
+    .replace(new RegExp(`<(?:${names})(?=[\\s>])`, 'i'), '<span')
+    .replace(new RegExp(`</(?:${names})>`, 'i'), '</span>')
+}

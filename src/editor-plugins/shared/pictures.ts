@@ -1,0 +1,19 @@
+/** The bytes of a picture in a note, for the clipboard and for export. */
+import { readableAddress } from '@/platform/common/local-address'
+
+export async function loadPicture(address: string): Promise<Blob> {
+  const reply = await fetch(readableAddress(address)).catch((cause: unknown) => {
+    throw new Error('Network error.', { cause })
+  })
+  if (reply.status !== 200) throw new Error(`Loading error:${reply.statusText}`)
+  return reply.blob()
+}
+
+export function toDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })
+}

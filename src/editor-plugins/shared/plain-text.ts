@@ -1,0 +1,39 @@
+/** A note, or a piece of one, as lines of text for programs that take no HTML. */
+import { findAll } from './dom'
+
+/** 1 is "a", 26 is "z", 27 is "aa". */
+export function numberToLetters(number: number): string {
+  return number < 1
+    ? ''
+    : numberToLetters(Math.floor((number - 1) / 26)) + String.fromCharCode(97 + ((number - 1) % 26))
+}
+
+function itemPrefix(list: HTMLElement, item: Element, number: number): string {
+  if (list.hasAttribute('data-qnote-copytarget')) return item.className === 'done' ? '[x] ' : '[ ] '
+  if (list.matches('ul')) return '* '
+  return `${list.style.listStyleType === 'lower-alpha' ? numberToLetters(number) : number}. `
+}
+
+/** Takes what `NoteHtmlExporter` has made, and rewrites it on the way. */
+export function getInnerText(root: HTMLElement): string {
+  for (const layout of findAll(root, '.plugin-layout')) {
+    const lines = findAll(layout, '[data-qnote-key]').map(({ textContent }) =>
+      Object.assign(root.ownerDocument.createElement('p'), { textContent }),
+    )
+    layout.replaceWith(...lines)
+  }
+  for (const row of findAll(root, 'tr')) {
+    const cells = findAll(row, 'td')
+    for (const cell of cells) cell.textContent = `${cell.textContent} `
+    cells.at(-1)?.append('\n')
+  }
+  for (const paragraph of findAll(root, 'p')) paragraph.append('\n')
+  for (const list of [...findAll(root, 'ul'), ...findAll(root, 'ol')]) {
+    findAll(list, 'li').forEach((item, index) => {
+      item.append('\n')
+      item.prepend(itemPrefix(list, item, index + 1))
+    })
+  }
+  for (const video of findAll(root, 'video')) video.remove()
+  return root.textContent.replaceAll('\uFEFF', '')
+}

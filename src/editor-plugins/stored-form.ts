@@ -1,0 +1,97 @@
+/** Keeps the engine's parser and sanitizer from changing a note on its way in and out. */
+import type { AstNode, Editor } from 'hugerte'
+import { isActiveAttribute } from './shared/active-content'
+import { FILLER, findAll, isElement, rename, unwrap } from './shared/dom'
+import { fire } from './shared/events'
+import { createNode, descendants, parseInert } from './shared/markup'
+import { NOTE_ELEMENTS } from './shared/note-elements'
+
+const NOTE_SELECTOR = NOTE_ELEMENTS.join()
+/** HTML knows no empty-element tags: `<qnote-config/>` would swallow the rest of the note. */
+const EMPTY_ELEMENT_TAG = /<([a-z]\w*-[\w-]+)((?:\s(?:"[^"]*"|'[^']*'|[^"'<>])*?)?)\/>/gi
+/** Blocks of other programs' HTML. Only paragraphs, lists and note elements are saved at the top level. */
+const FOREIGN_BLOCK =
+  'div, h1, h2, h3, h4, h5, h6, pre, blockquote, address, center, section, article, main, header, footer, aside, nav, ' +
+  'figure, figcaption, details, summary, fieldset, table, caption, thead, tbody, tfoot, tr, td, th, li, dt, dd'
+const SHELTER_PREFIX = 'qnote-sheltered.'
+
+export function keepStoredForm(editor: Editor) {
+  editor.on('BeforeSetContent', (event) => {
+    if (event.format === 'raw') return
+    const isWholeNote = !event.selection
+    if (isWholeNote || event.content.includes('qnote-')) {
+      const root = parseInert(event.content.replace(EMPTY_ELEMENT_TAG, '<$1$2></$1>'))
+      if (isWholeNote) turnForeignBlocksIntoParagraphs(root)
+      fire(editor, 'BeforeParseNote', { root })
+      shelterAttributes(root)
+      event.content = root.innerHTML
+    }
+    // The engine strips the character and keeps the reference.
+    event.content = event.content.replaceAll(FILLER, '&#xFEFF;')
+  })
+  editor.on('PreProcess', ({ node }) => shelterAttributes(node))
+
+  editor.on('PreInit', () => {
+    for (const parser of [editor.parser, editor.serializer]) parser.addNodeFilter(NOTE_SELECTOR, restoreAttributes)
+    editor.serializer.addAttributeFilter('data-qnote-tag', restoreAttributes)
+    editor.parser.addAttributeFilter('data-qnote-tag', restoreAttributes)
+    editor.parser.addNodeFilter('li', (items) => items.forEach(padIfEmpty))
+    editor.serializer.addNodeFilter('p,li', (blocks) => blocks.forEach(settleLineBreak))
+  })
+}
+
+function turnForeignBlocksIntoParagraphs(root: HTMLElement) {
+  let node = root.firstChild
+  while (node) {
+    if (!isElement(node) || !node.matches(FOREIGN_BLOCK) || node.matches('[data-qnote-tag], [data-mce-bogus]')) {
+      node = node.nextSibling
+    } else if (node.querySelector(`${FOREIGN_BLOCK}, p, ul, ol, dl`)) {
+      const first: ChildNode | null = node.firstChild
+      unwrap(node)
+      node = first
+    } else node = rename(node, 'p').nextSibling
+  }
+}
+
+/**
+ * The sanitizer drops harmless attributes for their looks: `name="title"`, a file called "JavaScript: a.pdf", a value
+ * with "-->". Such values pass it encoded.
+ */
+function shelterAttributes(root: Element) {
+  for (const element of findAll(root, `${NOTE_SELECTOR}, [data-qnote-tag], [data-qnote-tag] *`)) {
+    for (const attribute of element.attributes) {
+      const { name, value } = attribute
+      const looksOdd = name === 'name' || name === 'id' || /[:<>]|^\s|\s$/.test(value)
+      if (looksOdd && mayShelter(element.localName, name, value)) {
+        attribute.value = SHELTER_PREFIX + encodeURIComponent(value.toWellFormed())
+      }
+    }
+  }
+}
+
+function mayShelter(element: string, name: string, value: string): boolean {
+  if (name === 'style' || name.startsWith('data-mce-') || isActiveAttribute(name, value)) return false
+  return name.startsWith('data-') || NOTE_ELEMENTS.includes(element)
+}
+
+/** With all below them: the rule of a block reads its parts before their own turn has come. */
+function restoreAttributes(nodes: AstNode[]) {
+  for (const node of nodes.flatMap((each) => descendants(each, [each]))) {
+    for (const { name, value } of [...(node.attributes ?? [])]) {
+      if (!value.startsWith(SHELTER_PREFIX)) continue
+      const restored = new URLSearchParams(`value=${value.slice(SHELTER_PREFIX.length)}`).get('value')!
+      node.attr(name, mayShelter(node.name, name, restored) ? restored : null)
+    }
+  }
+}
+
+function padIfEmpty(block: AstNode) {
+  if (!block.firstChild) block.append(createNode('br'))
+}
+
+/** An empty line is stored with one line break; a line break that only ends a line is the browser's, and isn't. */
+function settleLineBreak(block: AstNode) {
+  const last = block.lastChild
+  if (last?.name === 'br' && last.prev && last.prev.name !== 'br') last.remove()
+  padIfEmpty(block)
+}

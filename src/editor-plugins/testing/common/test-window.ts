@@ -1,0 +1,10 @@
+/** What the page of the editor's tests offers to them, besides the stand-alone page's globals. */
+
+export interface EditorProbe {
+  /** Loads a whole note. "[" and "]" in its text are the ends of the selection, "^" is the caret. */
+  load(xml: string): void
+  /** The whole note as the host saves it. */
+  read(): string
+  /** The arguments of the events of that name since the note was loaded. */
+  heard(name: string): Record<string, unknown>[]
+}

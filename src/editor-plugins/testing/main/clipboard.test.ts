@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import {
+  clipboardText,
+  content,
+  fire,
+  heard,
+  load,
+  messages,
+  openEditor,
+  page,
+  paste,
+  press,
+  savedNote,
+} from './open-editor'
+
+openEditor()
+
+const convert = (html: string) => fire('HtmlToQnoteXml', { html }, 'xml')
+const body = (text: string) =>
+  `<qnote-underline scolor="red" vcolor="red" outer="border" height="2"><strong>${text}</strong></qnote-underline>`
+const marker = (position: number) => `<qnote-font type="border" vcolor="red" position="${position}"></qnote-font>`
+
+test.each([
+  ['inline text', 'a <b>b</b>', 'a <strong>b</strong>'],
+  [
+    'text after a paragraph',
+    '<p style="text-align: center; color: red">a</p>b',
+    '<p style="text-align: center;">a</p><p style="text-align: center;">b</p>',
+  ],
+  ['line breaks', '<br><br>a<br>b', '<p><br></p><p>a</p><p>b</p>'],
+  [
+    'colours',
+    '<span style="color: red">a</span><strong style="background-color: red">b</strong>',
+    'a<span type="1" style="background-color: red;">b</span>',
+  ],
+  ['blocks in a bold element', '<b id="docs-internal-guid-1"><p>a</p><h1>b</h1></b>', '<p>a</p><p>b</p>'],
+  ['other tags in a run', '<b>x<sup>2</sup></b>', '<strong>x2</strong>'],
+  [
+    'nested lists',
+    '<ul class="x"><li><p>a</p><ol><li>b</li></ol></li><ul><li>c</li></ul></ul>',
+    '<ul><li><span>a</span></li><li>b</li><li>c</li></ul>',
+  ],
+  ['active content', 'a<script>b</script><style>c</style><a href="javascript:d" onclick="e">f</a>', 'a<a>f</a>'],
+  ['a stray end tag', '<p>a</p></div><p>b</p>', '<p>a</p><p>b</p>'],
+  [
+    'a picture',
+    '<p><img src="https://example.com/a.png" alt="a"></p>',
+    '<qnote-image src="https://example.com/a.png"></qnote-image>',
+  ],
+  [
+    'half a decoration',
+    body('a'),
+    `<qnote-font vcolor="red" type="border" position="0"></qnote-font>${body('a')}<qnote-font vcolor="red" type="border" position="1"></qnote-font>`,
+  ],
+])('%s is converted', async (_name, html, xml) => {
+  await load('<p>^</p>')
+  expect(await convert(html)).toBe(xml)
+})
+
+test('merged cells are filled, and a sixth table or picture is refused', async () => {
+  await load('<p>^</p>')
+  const table = '<table><tr><td>a &lt; b</td><td rowspan="9">c</td><td>d</td></tr><tr><td>e</td><td>f</td></tr></table>'
+  const xml = (await convert(table.repeat(6) + '<img src="a.png">'.repeat(6))) as string
+  const row = (...cells: string[]) =>
+    `<table-tr>${cells.map((text) => `<table-td>${text}</table-td>`).join('')}</table-tr>`
+  expect(xml.split(row('a &lt; b', 'c', 'd') + row('e', 'c', 'f'))).toHaveLength(6)
+  expect(xml).toContain('<p>a &lt; b c d e f </p>')
+  expect(await messages()).toEqual(['插入表格数量不可超过5个', '图片数量不可超过5张'])
+})
+
+test.each([
+  ['lines', { text: 'a <b>\r\n\r\n&lt;' }, '<p>xa &lt;b&gt;</p><p><br></p><p>&amp;lt;</p>'],
+  ['an address', { text: 'www.example.com' }, '<p>x<a href="http://www.example.com">www.example.com</a></p>'],
+  ['a mail address', { text: 'a@example.com' }, '<p>x<a href="mailto:a@example.com">a@example.com</a></p>'],
+  [
+    'HTML',
+    { text: 'a', html: '<html><body><!--StartFragment--><i>a</i><!--EndFragment--></body></html>' },
+    '<p>x<em>a</em></p>',
+  ],
+])('a paste of %s is one step', async (_name, clipboard, after) => {
+  await load('<p>x^</p>')
+  await paste(clipboard)
+  expect(await content()).toBe(after)
+  await press('Control+z')
+  expect(await content()).toBe('<p>x</p>')
+})
+
+test('a paste of 5 MB is cut at the word limit', async () => {
+  await load('<p>^</p>')
+  await paste({ html: `<p>${'字'.repeat(1000)}</p>`.repeat(1700) })
+  expect(await fire('getQnoteWordCount', {}, 'count')).toBe(10_000)
+  expect(await messages()).toEqual(['字数超过上限'])
+})
+
+test('HTML takes on the look of the decoration that it is pasted into', async () => {
+  await load(`<p>${marker(0)}${body('<span>a^b</span>')}${marker(1)}</p>`)
+  await paste({ text: 'x y', html: '<p>x</p><p>y</p>' })
+  const saved = await content()
+  expect(saved.replace(/<[^>]+>/g, '')).toBe('axb')
+  expect(saved).toMatch(/<qnote-underline[^>]*outer="border"[^>]*><strong><span[^>]*>x</)
+  expect(saved.match(/<qnote-font/g)).toHaveLength(2)
+})
+
+test('what is copied reads as text, and comes back as it was', async () => {
+  const note =
+    '<p>a <span vcolor="red">b</span></p><ol style="list-style-type: lower-alpha;"><li>c</li></ol>' +
+    '<qnote-todo><todo-item done="true">d</todo-item><todo-item done="false">e</todo-item></qnote-todo><p>f</p>'
+  await load(note.replace('a ', '[a ').replace('>f', '>f]'))
+  await press('Control+c')
+  await expect.poll(clipboardText).toBe('a b\na. c\n[x] d\n[ ] e\nf\n')
+  await load('<p>^</p>')
+  await press('Control+v')
+  expect(await content()).toBe(note)
+})
+
+test('a copy that fails says so', async () => {
+  await load('<p>[a]</p>')
+  await page.evaluate(
+    `navigator.clipboard.write = () => (delete navigator.clipboard.write, Promise.reject(new Error('busy')))`,
+  )
+  await press('Control+c')
+  await expect.poll(messages).toEqual(['复制失败，请重试'])
+  expect(await heard('_log')).toEqual([{ message: '[copy failed] busy' }])
+})
+
+test('what does not fit into the title goes to the start of the content', async () => {
+  await load('<p><br></p>', '<qnote-title>^</qnote-title><qnote-config/>')
+  await paste({ text: `${'a'.repeat(63)}😀<b>` })
+  expect(await savedNote()).toMatch(/^<qnote-title>a{63}<\/qnote-title>.*<p>😀&lt;b&gt;<\/p>$/)
+  expect(await messages()).toEqual(['已达最大字数'])
+})

@@ -1,0 +1,156 @@
+import { expect, test } from 'vitest'
+import {
+  content,
+  fire,
+  frame,
+  HEAD,
+  heard,
+  load,
+  openEditor,
+  page,
+  pause,
+  press,
+  run,
+  savedNote,
+  type,
+} from './open-editor'
+
+openEditor({ events: ['QnoteOpenUrl', 'ImageViewEsc', 'ImageViewKey'] })
+
+const UNKNOWN = '<qnote-unknown>x</qnote-unknown>'
+const IN_TITLE = HEAD.replace('>T<', '>T^<')
+const texts = (selector: string) => frame.$$eval(selector, (found) => found.map((element) => element.textContent))
+
+test.each([
+  ['Backspace at the start', '<p>^a</p>', ['Backspace'], '<p>!a</p>'],
+  ['Backspace in an empty note', '<p>^</p>', ['Backspace', 'Backspace', 'Delete'], '<p>!</p>'],
+  ['Delete at the start', '<p>^ab</p>', ['Delete'], '<p>!b</p>'],
+  ['Delete in an empty line', '<p>^</p><p>a</p>', ['Delete'], '<p>!a</p>'],
+  ['typing over everything', `<p>a^</p>${UNKNOWN}<p>b</p>`, ['Control+a'], '<p>!</p>'],
+  [
+    'deleting everything',
+    `<ul><li>a</li></ul><p>b^</p>`,
+    ['Control+a', 'Backspace'],
+    expect.stringMatching(/^(<\w+>)+!(<\/\w+>)+$/),
+  ],
+  ['cutting everything', '<p>a^</p><p>b</p>', ['Control+a', 'Control+x'], '<p>!</p>'],
+  ['Shift+Enter', '<p>a^</p>', ['Shift+Enter'], '<p>a!</p>'],
+  ['Tab', '<p>^a</p>', ['Tab'], expect.stringMatching(/^<p>&nbsp;(&nbsp;| )!a<\/p>$/)],
+])('%s leaves title and configuration alone', async (_name, before, keys, after) => {
+  await load(before)
+  await press(...keys)
+  await type('!')
+  expect(await content()).toEqual(after)
+  expect((await savedNote()).slice(0, HEAD.length)).toBe(HEAD)
+})
+
+test('a block goes with the second Backspace', async () => {
+  await load(`<p>a^</p>${UNKNOWN}`)
+  await press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace')
+  expect(await content()).toBe(`<p>a</p>${UNKNOWN}`)
+  await press('Backspace')
+  expect(await content()).toBe('<p>a</p>')
+})
+
+test.each([
+  ['<p>a</p>', '<p>a!</p>'],
+  ['<ul><li>a</li></ul>', '<ul><li>!a</li></ul>'],
+  [UNKNOWN, `<p>!</p>${UNKNOWN}`],
+])('Enter in the title goes on to %s', async (before, after) => {
+  await load(before, IN_TITLE)
+  await press('Enter')
+  await type('!')
+  expect(await savedNote()).toBe(HEAD + after)
+})
+
+test('a changed title is reported once it is left', async () => {
+  await load('<p>a</p>', IN_TITLE)
+  await pause(350)
+  await press('Home')
+  await type('x')
+  await press('Enter')
+  await expect.poll(() => heard('sendTask')).toEqual([{ name: 'TITLE_FINISH', params: {} }])
+})
+
+test('an emptied note keeps its title', async () => {
+  await load('<p>a^</p>')
+  await page.evaluate(() => editor.setContent(''))
+  await type('b')
+  expect(await savedNote()).toMatch(/>T<\/qnote-title>.*<p>b<\/p>$/)
+})
+
+test('the keys belong to the picture viewer while it is open', async () => {
+  await load('<p>a^</p>')
+  await page.evaluate('editor.isPreviewStatus = true')
+  await press('x', 'Minus', 'Backspace', 'Escape')
+  await page.evaluate('editor.isPreviewStatus = false')
+  expect(await content()).toBe('<p>a</p>')
+  expect(await page.evaluate(() => ['ImageViewKey', 'ImageViewEsc'].map((name) => probe.heard(name).length))).toEqual([
+    1, 1,
+  ])
+})
+
+test('the tip on unsupported content stays closed for that note only', async () => {
+  const isShown = async () => Boolean(await frame.$('.plugin-qnoteconfig-notype.active'))
+  await load(UNKNOWN)
+  await frame.locator('.plugin-qnoteconfig-notype__close').click()
+  await load(UNKNOWN)
+  expect(await isShown()).toBe(false)
+  await load(UNKNOWN, HEAD.replace('"g"', '"other"'))
+  expect(await isShown()).toBe(true)
+  expect(await fire('getQnoteWordCount', {}, 'count')).toBe(0)
+})
+
+test('search hits are marked across formats, and never saved', async () => {
+  const note = '<p>a.<strong>b</strong> axb a.b</p>'
+  await load(note)
+  await fire('QnoteAddSearchTag', { keyword: 'a.b' })
+  expect(await texts('qnote-search')).toEqual(['a.', 'b', 'a.b'])
+  expect(await content()).toBe(note)
+  await run('QnoteRemoveSearchTag')
+  expect(await texts('qnote-search')).toEqual([])
+})
+
+test('a link is handed to the host', async () => {
+  await load('<p><a href="https://example.com/">link</a></p>')
+  await frame.click('a')
+  expect(await heard('QnoteOpenUrl')).toEqual([{ url: 'https://example.com/' }])
+})
+
+const body = (text: string) =>
+  `<qnote-underline scolor="red" vcolor="red" outer="border" height="2"><strong><span>${text}</span></strong></qnote-underline>`
+
+test.each([
+  [
+    'AddQnoteColor',
+    'blue',
+    '<span vcolor="red">a[b]</span>',
+    '<span vcolor="red">a</span><span vcolor="blue">b</span>',
+  ],
+  [
+    'qnoteApplyMark',
+    { key: 'red' },
+    '<qnote-mark vcolor="blue">a[b]</qnote-mark>',
+    '<qnote-mark vcolor="blue">a</qnote-mark><qnote-mark vcolor="red">b</qnote-mark>',
+  ],
+  ['qnotehilitecolor', undefined, 'a[b]', 'a<qnote-mark vcolor="yellow">b</qnote-mark>'],
+  ['qnotehilitecolor', undefined, '<qnote-mark vcolor="blue">[a]</qnote-mark>', 'a'],
+  ['qnoteApplyUnderline', { key: 'red', vcolor: 'red', height: '2', outer: 'border' }, 'a[b]', `a${body('b')}`],
+  ['RemoveFormat', undefined, body('a[b]c'), `${body('a')}b${body('c')}`],
+  ['RemoveFormat', undefined, `${body('[a')}<qnote-mark vcolor="red">b]</qnote-mark>`, 'ab'],
+])('%s %j on %s', async (command, value, before, after) => {
+  await load(`<p>${before}</p>`)
+  await run(command, value)
+  expect(await content()).toBe(`<p>${after}</p>`)
+})
+
+test('a note is exported with its title and colours', async () => {
+  await load('<p><span vcolor="red">a</span></p>')
+  const html = await page.evaluate(`new Promise((done) => {
+    ExportTransformDomCallback = (root) => done(root.querySelector('body').innerHTML)
+    editor.execCommand('ExportTransformDom', false, { editor, dom: editor.getBody(), type: 'word' })
+  })`)
+  expect(html).toBe(
+    '<h2 style="text-align: center;">T</h2><div><p><span vcolor="red" style="color: rgb(228, 76, 85);">a</span></p></div>',
+  )
+})

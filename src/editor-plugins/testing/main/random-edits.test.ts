@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { ALL_ELEMENTS, compose, load, openEditor, page, paste, pause, press, run, savedNote, type } from './open-editor'
+
+openEditor()
+
+const STEPS = 40
+/** Longer than any plug-in holds its undo level back. */
+const SETTLE_MS = 450
+
+const EDITS: Record<string, () => Promise<unknown>> = {
+  type: () => type('x y'),
+  compose: () => compose('你好'),
+  ...Object.fromEntries(
+    ['Enter', 'Backspace', 'Delete', 'Tab', 'Shift+ArrowLeft', 'Shift+ArrowDown'].map((key) => [key, () => press(key)]),
+  ),
+  pasteText: () => paste({ text: 'one\ntwo <' }),
+  pasteHtml: () => paste({ text: 'h', html: '<h1>h</h1><ul><li><b>i</b></li></ul>j' }),
+  ...Object.fromEntries(
+    [
+      'Bold',
+      'RemoveFormat',
+      'qnotehilitecolor',
+      'InsertTodoList',
+      'InsertOrderedList',
+      'InsertUnorderedList',
+      'Indent',
+    ].map((command) => [command, () => run(command)]),
+  ),
+}
+
+function seeded(seed: number) {
+  return () => (seed = (seed * 48271) % 2147483647) / 2147483647
+}
+
+/** Puts the caret into the note's running text, that share of the way through. */
+const moveCaret = (share: number) =>
+  page.evaluate(`{
+    const texts = []
+    const walker = document.createTreeWalker(editor.getBody(), NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) if (!walker.currentNode.parentElement.closest('[contenteditable=false]')) texts.push(walker.currentNode)
+    const text = texts[Math.floor(${share} * texts.length)]
+    editor.getBody().focus()
+    editor.selection.setCursorLocation(text, Math.round(${share} * 100) % 2 ? text.length : 0)
+  }`)
+
+const seeds = process.env.EDIT_SEEDS?.split(',').map(Number) ?? [1, 2, 3]
+
+test.each(seeds)('random edits %i throw nothing, are saved as they load, and can be undone', async (seed) => {
+  const random = seeded(seed * 7919)
+  const done: string[] = []
+  await load(ALL_ELEMENTS, '')
+  await pause(SETTLE_MS)
+  for (let step = 0; step < STEPS; step++) {
+    if (!step || random() < 0.4) await moveCaret(random())
+    const names = Object.keys(EDITS)
+    done.push(names[Math.floor(random() * names.length)]!)
+    await EDITS[done.at(-1)!]!()
+  }
+  await pause(SETTLE_MS)
+  const edited = await savedNote()
+  expect(edited).not.toBe(ALL_ELEMENTS)
+
+  await page.evaluate(() => {
+    for (let left = 500; left && editor.undoManager.hasUndo(); left--) editor.undoManager.undo()
+  })
+  expect(await savedNote(), done.join()).toBe(ALL_ELEMENTS)
+
+  await load(edited, '')
+  const meaning = (xml: string) => xml.replace(/<\/?(?:strong|em|span|ul|ol|dl|qnote-todo|br)\b[^>]*>|&nbsp;|\s/g, '')
+  const again = await savedNote()
+  expect(meaning(again), done.join()).toBe(meaning(edited))
+  await load(again, '')
+  expect(await savedNote(), done.join()).toBe(again)
+})

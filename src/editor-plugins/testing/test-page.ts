@@ -1,0 +1,62 @@
+/** The stand-alone page without the program around it, for tests. */
+import type { Editor } from 'hugerte'
+import type { NoteEditorOptions } from '../create-editor'
+import { loadNote, readNote } from '../note-document'
+import { openEditorPage } from '../page'
+import { NOTE_PLUGINS } from '../plugins'
+import { textNodesOf } from '../shared/dom'
+import type { EditorProbe } from './common/test-window'
+
+const { options = {}, morePlugins = [], events = [] } = (globalThis as { testSetup?: TestSetup }).testSetup ?? {}
+
+interface TestSetup {
+  options?: NoteEditorOptions
+  morePlugins?: string[]
+  events?: string[]
+}
+
+const editor = await openEditorPage({ height: 800, plugins: [...NOTE_PLUGINS, ...morePlugins], ...options })
+
+let heard: { name: string; args: Record<string, unknown> }[] = []
+for (const name of ['ShowMessage', 'sendTask', '_log', ...events]) {
+  editor.on(name, (event) => {
+    const args = Object.entries(event).filter(
+      ([key, value]) => !['type', 'target'].includes(key) && typeof value !== 'function',
+    )
+    heard.push({ name, args: Object.fromEntries(args) })
+  })
+}
+
+/** Takes the sign out of the text, and answers where it stood. */
+function takeSign(editor: Editor, sign: string): [Node, number] | undefined {
+  const text = textNodesOf(editor.getBody()).find(({ data }) => data.includes(sign))
+  if (!text) return undefined
+  const offset = text.data.indexOf(sign)
+  text.deleteData(offset, 1)
+  const parent = text.parentElement!
+  if (text.length || parent.childNodes.length > 1) return [text, offset]
+  parent.innerHTML = parent.matches('h1') ? '' : '<br data-mce-bogus="1">'
+  return [parent, 0]
+}
+
+const probe: EditorProbe = {
+  load(xml) {
+    heard = []
+    loadNote(editor, xml)
+    const start = takeSign(editor, '^') ?? takeSign(editor, '[')
+    const end = takeSign(editor, ']') ?? start
+    if (!start || !end) return
+    editor.focus()
+    ;(start[0].parentElement!.closest<HTMLElement>('[contenteditable="true"]') ?? editor.getBody()).focus()
+    const range = editor.dom.createRng()
+    range.setStart(...start)
+    range.setEnd(...end)
+    editor.selection.setRng(range)
+    editor.getContent()
+    editor.undoManager.reset()
+    editor.nodeChanged()
+  },
+  read: () => readNote(editor),
+  heard: (name) => heard.filter((event) => event.name === name).map(({ args }) => args),
+}
+Object.assign(globalThis, { probe })
