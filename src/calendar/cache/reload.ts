@@ -3,22 +3,12 @@ import { isWeb } from '@/base/common/build'
 import { cachedLists } from './cached-lists'
 import { announceChange } from '../calendar-store'
 import { Account } from '../common/built-in-calendars'
-import { hasCloudId, type EventRecord } from '../common/records'
+import { readEventsInParts } from '../common/packed-events'
+import { hasCloudId } from '../common/records'
 import { callDao } from '../database'
 
-/** Events in one reply. The main process stands still while it packs a reply: this many take a few milliseconds. */
-const EVENTS_AT_ONCE = 250
-
 /** Undefined when the database gives no answer. */
-export async function readAllEvents(): Promise<EventRecord[] | undefined> {
-  const events: EventRecord[] = []
-  for (;;) {
-    const page = await callDao('queryEvents', { afterId: events.at(-1)?._id ?? -1, limit: EVENTS_AT_ONCE })
-    if (!page) return undefined
-    events.push(...page)
-    if (page.length < EVENTS_AT_ONCE) return events
-  }
-}
+export const readAllEvents = () => readEventsInParts((part) => callDao('queryEvents', part))
 
 /** A list for which the database gives no answer stays as it is. */
 export async function pullDataToLocal() {

@@ -2,6 +2,7 @@
 import type { AppInfo } from '@/data/common/app-info'
 import type { WriteResult } from '@/data/common/write-result'
 import type { PaletteEntry } from './colors.ts'
+import type { EventsPart } from './packed-events.ts'
 import type { CalendarRecord, EventRecord, NoteEventRecord, Occurrence, RecordId } from './records.ts'
 
 /** A row of the table `Events`. */
@@ -32,8 +33,8 @@ export interface CalendarOperations {
   /** Always answers the notes' calendar, or an empty object. */
   queryCalendarByAccountName(accountName?: string): CalendarRecord
   queryColors(accountName?: string): PaletteEntry[]
-  /** All events, or the next `limit` of them: thousands in one reply would hold the main process up. */
-  queryEvents(page?: { afterId: RecordId; limit: number }): EventRecord[]
+  /** All events as objects, or one part of them packed into a string. */
+  queryEvents(part?: EventsPart): EventRecord[] | string
   queryEventsByIds(ids: RecordId[]): EventRow[]
   getCalendarEvents(): EventRow[]
   getEventsByCalendarId(calendarId: RecordId): EventRow[]

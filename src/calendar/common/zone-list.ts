@@ -28,14 +28,19 @@ const zoneTable = (table as StoredRow[]).map(([country, countryCode, cityTimeZon
   pinyin,
 }))
 
-/** Brings the offsets up to date. A zone that this computer doesn't know keeps the one in the table. */
-export function getZoneList(): ZoneRow[] {
-  const now = DateTime.now()
-  for (const row of zoneTable) {
-    const there = now.setZone(row.timeZoneID)
-    if (there.isValid) row.winterTime = row.summerTime = `GMT${there.toFormat('ZZ')}`
-  }
-  return zoneTable
+/** A zone that this computer doesn't know keeps the offset in the table. */
+function withPresentOffset(row: ZoneRow): ZoneRow {
+  const there = DateTime.now().setZone(row.timeZoneID)
+  if (there.isValid) row.winterTime = row.summerTime = `GMT${there.toFormat('ZZ')}`
+  return row
+}
+
+export const getZoneList = () => zoneTable.map(withPresentOffset)
+
+/** Much quicker than the whole list, whose first call loads the rules of every zone. */
+export function findZone(id: string | undefined): ZoneRow | undefined {
+  const row = zoneTable.find((each) => each.id === id)
+  return row && withPresentOffset(row)
 }
 
 /** The entries of the choice list, such as 东京/(GMT+09:00). */

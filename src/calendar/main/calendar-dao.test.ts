@@ -9,6 +9,7 @@ import { makeDatabases } from '../../../stand-ins/databases'
 import { CalendarModule } from '../../../stand-ins/sync-service/calendar'
 import { openCalendarDatabase } from '../../../stand-ins/sync-service/calendar-tables'
 import type { CalendarOperations, OperationName } from '../common/database-operations'
+import { EVENTS_AT_ONCE, readEventsInParts } from '../common/packed-events'
 import type { EventRecord } from '../common/records'
 import { calendarBridge } from './calendar-bridge'
 
@@ -62,7 +63,7 @@ describe('with the database', () => {
     const id = await add({ hasAlarm: true, reminderList: [{ method: 1, minutes: 5 }] })
     const before = await call('queryEvents')
     expect(before).toMatchObject([{ id, guid: '0', allDay: 0, reminderList: '[{"method":1,"minutes":5}]' }])
-    await call('updateEvent', { eventItem: before[0]! })
+    await call('updateEvent', { eventItem: before[0] as EventRecord })
     expect(await call('queryEvents')).toEqual(before)
   })
 
@@ -120,11 +121,12 @@ describe('with the database', () => {
     expect(await call('queryEvents')).toEqual([])
   })
 
-  test('events come in pages, without those that the sync service has deleted', async () => {
-    const ids = [await add(), await add(), await add(), await add()]
-    service.deleteEvent(ids[1]!)
-    expect(await call('queryEvents', { afterId: ids[0]!, limit: 1 })).toMatchObject([{ id: ids[2] }])
-    expect(await call('queryEvents')).toHaveLength(3)
+  test('events come in parts, without those that the sync service has deleted', async () => {
+    for (let count = 0; count <= EVENTS_AT_ONCE; count++) await add({ reminderList: [] })
+    service.deleteEvent(await add())
+    const events = await readEventsInParts((part) => call('queryEvents', part))
+    expect(events).toHaveLength(EVENTS_AT_ONCE + 1)
+    expect(events).toEqual(await call('queryEvents'))
   })
 
   test('the range reads find the occurrences that another program has stored, all-day ones first', async () => {

@@ -1,7 +1,8 @@
 /** The reads of the calendar database. */
 import { Account } from '../common/built-in-calendars'
 import type { Implemented, TimeRange } from '../common/database-operations'
-import { Pending, type CalendarRecord, type Occurrence } from '../common/records'
+import { EVENT_FIELDS } from '../common/packed-events'
+import { Pending, type CalendarRecord, type EventRecord, type Occurrence } from '../common/records'
 import { CALENDARDBNAME, type CalendarDatabase } from './calendar-database'
 
 const JOIN_SYNC = `LEFT JOIN Sync s ON s.tableId = e._id || '_event'`
@@ -16,7 +17,7 @@ const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 const EVENTS = `SELECT ${GUID}, e.calendar_id AS calendarId, e._id, e._id AS id, e.dtStart, e.dtEnd, ${CONTENT},
     e.eventStatus, e.originalInstanceTime, e.originalSyncId, e.extendedProperties
   FROM Events e ${JOIN_SYNC} WHERE e.synced IS NOT ${Pending.DELETE} AND e._id > ? ORDER BY e._id LIMIT ?`
-const ALL_EVENTS = { afterId: -1, limit: -1 }
+const PACKED_EVENTS = `SELECT json_group_array(json_array(${EVENT_FIELDS}) ORDER BY _id) AS packed FROM (${EVENTS})`
 
 const OCCURRENCES = `SELECT ${GUID}, e._id AS eventId, e._id AS id, e.dtStart AS originalDtStart,
     e.dtEnd AS originalDtEnd, e.BirthdayState, ${CONTENT}, c._id AS calendarId, c.color AS calendarColor, c.accountName,
@@ -48,7 +49,10 @@ export function queries(db: CalendarDatabase) {
     queryColors: (accountName) =>
       db.allWithParams('SELECT * FROM Colors WHERE account_name = ?', [accountName || Account.LOCAL]),
 
-    queryEvents: ({ afterId, limit } = ALL_EVENTS) => db.allWithParams(EVENTS, [afterId, limit]),
+    async queryEvents(part) {
+      if (!part) return db.allWithParams<EventRecord>(EVENTS, [-1, -1])
+      return (await db.get<{ packed: string }>(PACKED_EVENTS, [part.afterId, part.limit]))!.packed
+    },
     queryEventsByIds: (ids) =>
       db.allWithParams(
         `SELECT e.*, ${GUID}, e.calendar_id AS calendarId FROM Events e ${JOIN_SYNC} WHERE e._id ${IN_LIST}`,

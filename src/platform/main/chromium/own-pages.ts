@@ -29,6 +29,8 @@ const DATA_REQUESTS: Protocol.Network.ResourceType[] = ['Image', 'Media', 'Font'
 const HELD: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: `${OWN_ORIGIN}/*` },
   { urlPattern: 'localapp:*' },
+  // A framed page of a web site whose address isn't set yet comes from the cloud stand-in.
+  { urlPattern: 'https://*.example/*', resourceType: 'Document' },
   ...(['XHR', 'Fetch'] as const).flatMap((resourceType) => [
     { urlPattern: FOREIGN, resourceType },
     { urlPattern: FOREIGN, resourceType, requestStage: 'Response' as const },
@@ -97,6 +99,9 @@ async function answer(session: DevtoolsSession, paused: Paused, options: OwnPage
     const bytes = file.startsWith(folder + sep) ? await readFile(file).catch(() => undefined) : undefined
     if (paused.resourceType === 'Document') await prepared()
     return bytes ? reply(200, bytes, typeOf(file)) : reply(404, `${path} is missing`)
+  }
+  if (paused.resourceType === 'Document') {
+    return session.send('Fetch.continueRequest', { requestId, url: reachableAddress(request.url) })
   }
   return passOn(session, paused)
 }

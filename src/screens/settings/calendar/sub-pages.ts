@@ -3,6 +3,7 @@
  * input over the bus right after the switch, and that must be listening by then.
  */
 import type { Component } from 'vue'
+import AccountIndex from './accounts/AccountIndex.vue'
 import UseHelp from './help/UseHelp.vue'
 import UseHelpPage from './help/UseHelpPage.vue'
 import CalendarReminder from './reminders/CalendarReminder.vue'
@@ -13,6 +14,7 @@ import CalendarEdit from './types/CalendarEdit.vue'
 import ScheduleType from './types/ScheduleType.vue'
 
 export const subPages: Record<string, Component | undefined> = {
+  'account-index': AccountIndex,
   useHelp: UseHelp,
   UseHelpPage,
   'schedule-type': ScheduleType,

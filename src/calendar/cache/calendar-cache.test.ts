@@ -1,0 +1,114 @@
+/** The desktop's cache and operations, over a database that answers as it is told. */
+import { beforeEach, expect, test, vi } from 'vitest'
+import { calendarApi } from '../calendar-api'
+import type { WriteReply } from '../common/database-operations'
+import type { EventRecord } from '../common/records'
+import { callDao, tellSyncService } from '../database'
+import { calendarCache as cache } from './calendar-cache'
+import { pullDataToLocal } from './reload'
+
+vi.mock('../database', () => ({ callDao: vi.fn(), tellSyncService: vi.fn() }))
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+const START = new Date(2030, 0, 7, 9).getTime()
+
+const stored = (id: number, fields: Partial<EventRecord> = {}): EventRecord => ({
+  ...{ id, _id: id, guid: `90${id}`, calendarId: 1, title: `Event ${id}`, dtStart: START, dtEnd: START + HOUR },
+  ...fields,
+})
+const daily = (id: number, fields?: Partial<EventRecord>) =>
+  stored(id, { rule: 'FREQ=DAILY', dtEnd: null, duration: 'P3600S', ...fields })
+const range = (days: number, from = START) => cache.getMonthEventsByTimeRange(from, from + days * DAY - 1).data
+const daysOf = (events: EventRecord[]) =>
+  events.map(({ id, dtStart }) => `${id}@${Math.round((dtStart - START) / DAY)}`)
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START })
+  vi.resetAllMocks()
+  cache.calendars = [
+    { id: 1, accountName: 'Local account', visible: 1, color: -1159088 },
+    { id: 2, accountName: 'Quor custom', visible: 0 },
+    { id: 3, accountName: 'veveruri', visible: 1 },
+    { id: 4, accountName: 'Quor Days Matter', visible: 1 },
+  ]
+  cache.events = []
+})
+
+test('events show with their calendar, and not at all when that is hidden or unknown', () => {
+  cache.events = [
+    stored(1, { reminderList: 'rubbish', location: 'Harbour' }),
+    stored(2, { calendarId: 2 }),
+    stored(3, { calendarId: 99 }),
+    stored(4, { calendarId: 99, noteGuid: 'note' }),
+  ]
+  expect(range(1).listEvents).toMatchObject([
+    { id: 1, eventColor: '#ee5050', editable: true, reminderList: [] },
+    { id: 4, accountName: 'veveruri', editable: false },
+  ])
+  expect(cache.getEventsByTitle('Harb', START, START + DAY).data).toHaveLength(1)
+})
+
+test('exceptions replace the occurrences of their series', () => {
+  cache.events = [
+    daily(1, { exdate: [String(START + 3 * DAY)] }),
+    daily(2, { originalSyncId: '901', originalInstanceTime: START, eventStatus: 2 }),
+    stored(3, {
+      originalSyncId: '901',
+      originalInstanceTime: START + DAY,
+      dtStart: START + 9 * DAY,
+      dtEnd: START + 10 * DAY,
+    }),
+  ]
+  expect(daysOf(range(5).listEvents)).toEqual(['1@2', '1@4'])
+  expect(daysOf(range(1, START + 9 * DAY).listEvents)).toEqual(['1@9', '3@9'])
+})
+
+test('an occurrence that began before the range and still runs is in it', () => {
+  cache.events = [daily(1, { rule: 'FREQ=YEARLY', duration: 'P10D' })]
+  expect(daysOf(range(1, START + 370 * DAY).listEvents)).toEqual(['1@365'])
+})
+
+test('a countdown lists its occurrences in the range and the next one', () => {
+  cache.events = [daily(1, { calendarId: 4, rule: 'FREQ=WEEKLY' })]
+  expect([range(8).listEvents, daysOf(range(8).listMatter)]).toEqual([[], ['1@0', '1@7', '1@14']])
+})
+
+test('a new series shows at once, and is stored with its end; a change before it has a row is passed over', async () => {
+  const event = stored(0, { rule: 'FREQ=DAILY' })
+  await cache.createEvent(event)
+  expect(cache.events).toMatchObject([
+    { duration: 'P3600S', dtEnd: undefined, id: expect.stringMatching(/_pc_event$/) },
+  ])
+  await cache.updateEvent({ ...range(1).listEvents[0]!, title: 'Too early' })
+  expect(callDao).not.toHaveBeenCalled()
+  await vi.runAllTimersAsync()
+  expect(vi.mocked(callDao).mock.calls).toMatchObject([['insertEvent', { dtEnd: START + HOUR }]])
+})
+
+test('deleting a changed occurrence cancels it; deleting the series takes that along', async () => {
+  cache.events = [daily(1), daily(2, { guid: '0' })]
+  await cache.updateChildEvent({ ...range(1).listEvents[0]!, title: 'Moved' }, START)
+  expect(range(1).listEvents.map(({ title }) => title)).toEqual(['Event 2', 'Moved'])
+  cache.deleteEvent(range(1).listEvents[1]!)
+  expect(daysOf(range(1).listEvents)).toEqual(['2@0'])
+  cache.deleteEvent(daily(1))
+  expect(cache.events).toMatchObject([{ id: 2 }])
+})
+
+test('a reload without an answer leaves the lists as they were', async () => {
+  cache.events = [stored(1)]
+  await pullDataToLocal()
+  expect([cache.calendars.length, cache.events.length]).toEqual([4, 1])
+})
+
+test.each([
+  [undefined, false, []],
+  [{ data: 'delete function: calendar table', code: 'SQL_ERROR_CODE' }, false, []],
+  [{ data: [], code: 'DELETE_CODE' }, true, []],
+  [{ data: { lastSyncId: 7 }, code: 'UPDATE_CODE' }, true, [['DELETE_CALLENDAR', [7]]]],
+])('a deletion that the database answers with %o', async (reply, success, commands) => {
+  vi.mocked(callDao).mockResolvedValue(reply as WriteReply | undefined)
+  expect(await calendarApi.deleteCalendars(1)).toMatchObject({ success })
+  expect(vi.mocked(tellSyncService).mock.calls).toEqual(commands)
+})

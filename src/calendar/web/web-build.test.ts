@@ -1,0 +1,140 @@
+/** The web build's calendar against the records of the cloud stand-in. */
+import { beforeEach, expect, test, vi } from 'vitest'
+import { CalendarRecords } from '../../../stand-ins/cloud/calendar-records'
+import { calendarCache as cache } from '../cache/calendar-cache'
+import type { EventRecord } from '../common/records'
+import { debouncePushDataToCloud, pullDataToCloud, pushDataToCloud } from './cache-exchange'
+import { calendarCloudSync } from './cloud-sync'
+import { webCalendarApi as api } from './web-calendar-api'
+
+const post = vi.hoisted(() => vi.fn<(url: string, body: object) => Promise<unknown>>())
+vi.mock('@/base/common/build', () => ({ isWeb: true }))
+vi.mock('@/state/common-store', () => ({ useCommonStore: () => ({ userInfo: { openId: 'ann', token: 't' } }) }))
+vi.mock('@/data/api-http-client', () => ({
+  ApiHttpClient: class {
+    post = post
+  },
+}))
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+const START = Date.UTC(2030, 0, 7, 9)
+
+let cloud: CalendarRecords
+const answer = async (url: string, body: object) =>
+  structuredClone(cloud.answers[url.replace('/calendar-api/suite/', '')]!(JSON.parse(JSON.stringify(body))))
+const settle = () => vi.advanceTimersByTimeAsync(1000)
+const inCloud = () => cloud.contents.filter((record) => 'title' in record)
+const calendarId = (name: string) => cache.calendars.find(({ displayName }) => displayName === name)!.id!
+const shown = () => cache.getMonthEventsByTimeRange(START, START + 3 * DAY).data.listEvents
+const lunch = (fields: Partial<EventRecord> = {}): EventRecord => ({
+  ...{ title: 'Lunch', dtStart: START, dtEnd: START + HOUR, calendarId: calendarId('Local calendar') },
+  ...fields,
+})
+
+/** The cloud takes the next request at once; its reply arrives when the returned function is called. */
+function holdReply() {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  post.mockImplementationOnce(async (url, body) => (await Promise.all([answer(url, body), promise]))[0])
+  return resolve
+}
+
+async function openPage() {
+  calendarCloudSync.allList = []
+  Object.assign(cache, { calendars: [], events: [] })
+  await calendarCloudSync.getSyncAllData()
+  await settle()
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  cloud = new CalendarRecords()
+  post.mockReset().mockImplementation(answer)
+  await openPage()
+})
+
+test('the default calendars, and one that only its events name, go up once', async () => {
+  for (const title of ['Swim', 'Run']) cloud.addEvent(title, 'Sports', START)
+  await openPage()
+  await openPage()
+  const names = ['Local calendar', 'quor work', 'Birthday', 'Quor Anniversary', 'Quor Days Matter', 'Sports']
+  expect((await api.queryCalendars()).data.map(({ displayName }) => displayName)).toEqual(names)
+  expect(cloud.records).toHaveLength(8)
+  expect(shown()).toHaveLength(2)
+})
+
+test('a hidden calendar takes its events along when it is renamed or deleted', async () => {
+  await api.insertCalendars({ displayName: 'Old' })
+  const id = calendarId('Old')
+  await api.createEvent(lunch({ calendarId: id }))
+  await api.setCalendarVisible(id, 0)
+  expect(await api.getEvents()).toEqual([])
+  await api.updateCalendars({ _id: id, displayName: 'New', color: -1 })
+  await api.setCalendarVisible(id, 1)
+  expect(await api.getEvents()).toMatchObject([{ displayName: 'New', eventColor: '#ffffff' }])
+  await api.setCalendarVisible(id, 0)
+  await api.deleteCalendars(id)
+  expect(cloud.records).toHaveLength(5)
+})
+
+test('occurrences of a series are changed and cancelled in the cloud', async () => {
+  await api.createEvent(lunch({ rule: 'FREQ=DAILY;COUNT=3' }))
+  const [first, second] = await api.getEvents()
+  await api.deleteChildEvent(first!.id!, first!.dtStart)
+  await api.updateChildEvent({ ...second!, title: 'Brunch' }, second!.dtStart)
+  const month = async () => (await api.getMonthEventsByTimeRange(START, START + 9 * DAY)).data.listEvents
+  expect((await month()).map(({ title }) => title)).toEqual(['Brunch', 'Lunch'])
+  await api.deleteEvent((await month())[0]!.id!)
+  expect(await month()).toMatchObject([{ dtStart: START + 2 * DAY }])
+  expect(shown()).toHaveLength(1)
+})
+
+test('changes made while a push is under way are neither lost nor doubled', async () => {
+  const calendar = { displayName: 'New' }
+  cache.insertCalendars(calendar)
+  for (const title of ['kept', 'changed', 'deleted']) {
+    await cache.createEvent(lunch({ title, calendarId: calendarId('New'), rule: 'FREQ=YEARLY' }))
+  }
+  const release = holdReply()
+  await settle()
+  await cache.updateEvent({ ...shown()[1]!, title: 'changed twice' })
+  cache.deleteEvent(shown()[2]!)
+  void pushDataToCloud()
+  release()
+  await settle()
+  expect(inCloud()).toMatchObject(
+    ['kept', 'changed twice'].map((title) => ({ title, displayName: 'New', duration: 'P3600S' })),
+  )
+  expect(shown().map(({ synced }) => synced)).toEqual([0, 0])
+})
+
+test('a change outlives a failed push and a rebuild of the lists', async () => {
+  post.mockRejectedValueOnce('Network Error')
+  await cache.createEvent(lunch())
+  await settle()
+  await api.insertCalendars({ displayName: 'Other' })
+  expect([shown().length, inCloud().length]).toEqual([1, 0])
+  debouncePushDataToCloud()
+  await settle()
+  calendarCloudSync.setData()
+  expect([shown().length, inCloud().length]).toEqual([1, 1])
+})
+
+test('pulls go on after a reply without a mark', async () => {
+  post.mockResolvedValueOnce({})
+  await pullDataToCloud()
+  const [added] = cloud.addEvent('From the phone', 'Birthday', START).dataList.addList
+  await pullDataToCloud()
+  expect(shown()).toMatchObject([{ title: 'From the phone', accountName: 'Birthday' }])
+  cloud.push({ deleteList: [added!] })
+  await pullDataToCloud()
+  expect(shown()).toEqual([])
+})
+
+test('without a network every write is refused', async () => {
+  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const refusal = { success: false, message: '网络异常，请检查网络连接' }
+  expect([cache.insertCalendars({}), await api.createEvent(lunch())]).toEqual([refusal, refusal])
+  expect(cache.calendars).toHaveLength(5)
+  online.mockRestore()
+})
