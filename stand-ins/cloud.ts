@@ -13,6 +13,7 @@ import { CloudDisk } from './cloud/cloud-disk.ts'
 import { AlbumService } from './cloud/album.ts'
 import { CalendarService } from './cloud/calendar.ts'
 import { FeedbackService } from './cloud/feedback.ts'
+import { NotesService } from './cloud/notes.ts'
 import { QrGateway, TOO_MANY_REFRESHES } from './cloud/qr-gateway.ts'
 import {
   RawAnswer,
@@ -59,6 +60,7 @@ export class StandInCloud {
   readonly album = new AlbumService()
   readonly calendar = new CalendarService()
   readonly feedback = new FeedbackService()
+  readonly notes = new NotesService()
   readonly qrGateway = new QrGateway()
 
   readonly #told = new Map<string, CloudAnswer[]>()

@@ -14,6 +14,7 @@ import { AlbumModule } from './sync-service/album.ts'
 import { CalendarModule } from './sync-service/calendar.ts'
 import { CommonModule } from './sync-service/common.ts'
 import type { SyncFrame, SyncHost, SyncModule } from './sync-service/module.ts'
+import { NotesModule } from './sync-service/notes.ts'
 
 export async function startSyncService(port = 0, folder = databaseFolder()): Promise<StandInSyncService> {
   const service = new StandInSyncService(folder)
@@ -30,6 +31,7 @@ export class StandInSyncService implements SyncHost {
   readonly album = new AlbumModule(this)
   readonly calendar = new CalendarModule(this)
   readonly common = new CommonModule(this)
+  readonly notes = new NotesModule(this)
 
   #server: WebSocketServer | undefined
 
@@ -87,6 +89,7 @@ function syncCommands(service: StandInSyncService): Commands {
 
 if (import.meta.main) {
   const service = await startSyncService(PORTS.syncService)
+  service.notes.uploadRegularly()
   await openControl('127.0.0.1', PORTS.syncService - 1, syncCommands(service))
   console.log(`The sync service is at 127.0.0.1:${service.port}`)
 }

@@ -105,7 +105,7 @@ export interface SettingsPageLink {
 /** Every event that can be raised, with what it carries. */
 export interface BusEvents {
   /** Code below the screens asks the main window's router to show a route. */
-  'go-to-route': (route: string) => void
+  'go-to-route': (route: string | { name: string; params: Record<string, string> }) => void
   [EVENT_BUS_ENUM.VDIALOG]: (isCloseShown: boolean) => void
   [EVENT_BUS_ENUM.CLOSE_SETUP_DIALOG]: () => void
   /** A settings page shows one of its sub-pages. */

@@ -6,7 +6,7 @@ import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
 import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 import { ApiHttpClient } from './api-http-client'
-import { decipherRepliesWith } from './reply-cipher'
+import { QNoteServerKesfel } from './reply-cipher'
 import { requestWeb } from './request-web'
 import { reactToServers } from './server-reactions'
 
@@ -113,8 +113,9 @@ test('the network tip shows once for each outage', async () => {
 })
 
 test('an enciphered reply is opened first', async () => {
-  decipherRepliesWith({ decrypt: (text) => ({ data: atob(text) }) })
-  expect(await ask({ body: { wbq_response: btoa('{"code":0,"data":"opened"}') } })).toBe('opened')
+  expect(await ask({ body: { wbq_response: QNoteServerKesfel.encrypt('{"code":0,"data":"opened"}').data } })).toBe(
+    'opened',
+  )
 })
 
 test('a received file goes to the download under its name', async () => {

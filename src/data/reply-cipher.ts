@@ -1,21 +1,24 @@
-/** Opens the replies that a server enciphers. The notes own the cipher and hand it in. */
-export interface ReplyCipher {
-  /** Gives the reply's JSON text as `data`. */
-  decrypt(text: string): { data: string }
+/** Encrypts requests to the notes cloud, and decrypts the replies of any server that come encrypted. */
+import { settings } from '@/base/common/settings'
+import { ApiConfig } from './api-config'
+import { noteEncryptor, type NoteEncryptor } from './common/note-cipher'
+
+let encryptor: NoteEncryptor | undefined
+
+/** Each environment has a key of its own. */
+const chosen = () => (encryptor ??= noteEncryptor(settings.noteCipherKeys[ApiConfig.getInstance().getCurrentHost()]))
+
+export const QNoteServerKesfel: NoteEncryptor = {
+  encrypt: (text) => chosen().encrypt(text),
+  decrypt: (text) => chosen().decrypt(text),
 }
 
-let cipher: ReplyCipher | undefined
-
-export function decipherRepliesWith(other: ReplyCipher) {
-  cipher = other
-}
-
-/** The reply itself when it isn't enciphered, or can't be opened. */
+/** The reply itself when it isn't encrypted, or can't be decrypted. */
 export function decipherReply(body: unknown): unknown {
   const sealed = (body as { wbq_response?: string } | null)?.wbq_response
-  if (!sealed || !cipher) return body
+  if (!sealed) return body
   try {
-    return JSON.parse(cipher.decrypt(sealed).data)
+    return JSON.parse(QNoteServerKesfel.decrypt(sealed).data)
   } catch {
     return body
   }

@@ -5,12 +5,13 @@ import type { Feature } from '@/base/feature'
 import calendar from '@/calendar/install'
 import connection from '@/connection/install'
 import mirror from '@/mirror/install'
+import notes from '@/notes/install'
 import connectionScreens from '@/screens/connection/install'
 import settings from '@/screens/settings/install'
 import noteFiles from '@/state/note-files'
 import sync from '@/sync/install'
 
-const features: Feature[] = [sync, noteFiles, connection, mirror, calendar, connectionScreens, settings]
+const features: Feature[] = [sync, noteFiles, connection, mirror, calendar, notes, connectionScreens, settings]
 
 export const featureRoutes = features.flatMap(({ routes = [] }) => routes)
 export const featureDialogs = features.flatMap(({ dialogs = [] }) => dialogs)

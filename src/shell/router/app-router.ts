@@ -7,6 +7,7 @@ import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { isLogin } from '@/base/common/user'
 import { eventBus } from '@/base/event-bus'
+import { shownRoute } from '@/base/shown-route'
 import { useCommonStore } from '@/state/common-store'
 import { skipWebSite } from '@/state/web-site'
 import { featureRoutes } from '../features'
@@ -30,7 +31,12 @@ export const appRouter = neverFailing(
   }),
 )
 routerMiddwareInit(appRouter)
-eventBus.on('go-to-route', (route) => appRouter.push(route))
+appRouter.afterEach(() => (shownRoute.name = appRouter.currentRoute.value.name))
+// The router throws on a name that it doesn't have; the notes ask for screens that this program may lack.
+eventBus.on(
+  'go-to-route',
+  (route) => (typeof route === 'string' || appRouter.hasRoute(route.name)) && appRouter.push(route),
+)
 
 /** The web build shows its screens only to somebody who is logged in; others are sent to the web site. */
 export function routerMiddwareInit(router: Router) {

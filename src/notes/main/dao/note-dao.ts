@@ -41,7 +41,7 @@ export const writes: Implemented<NoteWrites> = {
 
 class NoteDatabase extends SqliteDatabase {
   getUserId(): string | undefined {
-    const user = Storage.getItem('userInfo') as { openId?: string } | undefined
+    const user = Storage.getItem('userInfo')
     if (!user) throw new Error('Nobody is logged in')
     return user.openId
   }

@@ -1,0 +1,95 @@
+/** The note cache of the desktop build: every change is also written to the notes database. */
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { noteApi } from '../api/note-api'
+import { LIVE, type Note, type Resource, type Tag } from '../common/records'
+import { excludeNilProp } from '../list-helpers'
+import { LocalDataCommon, MAX_TAGS, type ResourceUpdate } from './local-data-common'
+import { writtenFields } from './pure-note'
+import { unsavedEdits } from './unsaved-edits'
+
+export class LocalDataPC extends LocalDataCommon {
+  async addNewNote(note: Note, skipCache = false) {
+    if (!skipCache) this.notes.push(note)
+    commonLog(`[笔记] 创建笔记 guid: ${note.guid};`)
+    const { tags: _tags, ...record } = note
+    // A note that isn't listed can't be typed into, and its caller hears of the failure.
+    await (skipCache ? noteApi.insertNote(record) : unsavedEdits.insert(record))
+  }
+
+  async updateNote(note: Note) {
+    await unsavedEdits.saveNote(this.#change(note))
+  }
+
+  async updateNotes(notes: Note[]) {
+    await unsavedEdits.saveNotes(notes.map((note) => this.#change(note)))
+  }
+
+  unsavedEdit(guid: string) {
+    const edit = unsavedEdits.of(guid)
+    return edit?.content === undefined ? undefined : edit
+  }
+
+  override addTag(tag: Tag) {
+    super.addTag(tag)
+    noteApi.insertTag(tag).catch(logFailure('addTag'))
+  }
+
+  async checkTagsIsOverlimit(noteGuid: string, exceptTagGuid?: string) {
+    const tags = (await noteApi.findNoteTags(noteGuid)) ?? []
+    return tags.filter(({ guid }) => guid !== exceptTagGuid).length >= MAX_TAGS
+  }
+
+  override async updateTag(tagGuid: string, change: Pick<Tag, 'name'>) {
+    await super.updateTag(tagGuid, change)
+    const tag = this.findTag(tagGuid)
+    if (tag) await noteApi.updateTag(tag)
+  }
+
+  override async updateTagsStatus(tags: Tag[]) {
+    await super.updateTagsStatus(tags)
+    await noteApi.updateTags(tags)
+  }
+
+  override deleteTag(tagGuid: string) {
+    super.deleteTag(tagGuid)
+    noteApi.deleteTag(tagGuid).catch(logFailure('deleteTag'))
+  }
+
+  override async updateResources(update: ResourceUpdate) {
+    if (!update.pureDao) void super.updateResources(update)
+    const changes = {
+      newResources: (update.newResources ?? []).map(storedResource),
+      updateResources: (update.updateResources ?? []).map(storedResource),
+      toRemoveResources: update.toRemoveResources ?? [],
+    }
+    await (update.pureDao ? noteApi.updateResources(changes) : unsavedEdits.saveResources(changes))
+  }
+
+  deleteResources(guids: string[]) {
+    return noteApi.deleteResourcesDao(guids)
+  }
+
+  async getVireZuzaStatus(guids: string[]) {
+    return (await noteApi.getNoteStatusByGuids(guids)) ?? []
+  }
+
+  /** Changes the cached note, and gives the record to write. */
+  #change(note: Note): Note {
+    const fields = writtenFields(note)
+    const cached = this.findNote(note.guid)
+    if (cached) Object.assign(cached, fields)
+    // The database never takes `originContent` from an update: it would only double what is sent.
+    return excludeNilProp({ ...fields, originContent: undefined })
+  }
+}
+
+function storedResource(resource: Resource): Resource {
+  const { guid, noteGuid, name, mime, resType, resourceKey, domainAddr, resourceSize, fileID } = resource
+  const { createTime, updateTime, sort, category } = resource
+  const file = { name, mime, resType, resourceKey, domainAddr, resourceSize, fileID }
+  return { guid, noteGuid, ...file, createTime, updateTime, sort, category, dirty: 1, deleted: LIVE }
+}
+
+const logFailure = (operation: string) => (error: unknown) =>
+  commonLog(`${operation} error: ${errorText(error)}`, 'error')

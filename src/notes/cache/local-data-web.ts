@@ -1,0 +1,56 @@
+/** The note cache of the web build. It holds the only copy of a change until that is uploaded. */
+import type { Note } from '../common/records'
+import { uniqueByGuid } from '../list-helpers'
+import { LocalDataCommon } from './local-data-common'
+import { writtenFields } from './pure-note'
+
+export class LocalDataWeb extends LocalDataCommon {
+  async addNewNote(note: Note) {
+    note.contentLoaded = true
+    this.notes.push(note)
+  }
+
+  async updateNote(note: Note) {
+    const cached = this.findNote(note.guid)
+    if (cached) Object.assign(cached, writtenFields(note), { originContent: cached.originContent ?? '' })
+  }
+
+  async updateNotes(notes: Note[]) {
+    await Promise.all(notes.map((note) => this.updateNote(note)))
+  }
+
+  async checkTagsIsOverlimit() {
+    return false
+  }
+
+  async deleteResources() {
+    return true
+  }
+
+  async getVireZuzaStatus() {
+    return []
+  }
+
+  unsavedEdit(guid: string) {
+    const note = this.findNote(guid)
+    return note?.dirty && note.content !== undefined && note.content !== note.originContent ? note : undefined
+  }
+
+  override mergeNoteListToLocalData(notes: Note[], replace = false) {
+    this.#sparingChanges(() => super.mergeNoteListToLocalData(notes, replace))
+  }
+
+  override clearNotesInLocalData() {
+    this.#sparingChanges(() => super.clearNotesInLocalData())
+  }
+
+  /** Loading a list must not wipe out what a failed upload has left waiting. */
+  #sparingChanges(load: () => void) {
+    const changed = <T extends { dirty?: number }>(records: T[]) => records.filter(({ dirty }) => dirty)
+    const [notes, tags, resources] = [changed(this.notes), changed(this.tags), changed(this.resources)]
+    load()
+    this.notes = uniqueByGuid([...notes, ...this.notes])
+    this.tags = uniqueByGuid([...tags, ...this.tags])
+    this.resources = uniqueByGuid([...resources, ...this.resources])
+  }
+}

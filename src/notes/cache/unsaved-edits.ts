@@ -1,0 +1,138 @@
+/**
+ * Desktop: the user's edits on their way into the database. An edit stays here until it is stored, so one that fails is
+ * written again with the next save, when the note is left, and before the program quits.
+ */
+import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
+import { on } from '@/platform/channels'
+import { quitTaskManagerInstance, type Task } from '@/state/quit-tasks'
+import { $message } from '@/ui-kit/feedback/message'
+import { answered } from '../api/client'
+import { noteApi } from '../api/note-api'
+import type { Note, ResourceChanges } from '../common/records'
+
+class UnsavedEdits {
+  /** For each note, all its changed fields that aren't stored yet. */
+  readonly #notes = new Map<string, Note>()
+  /** New notes that have no row yet. */
+  readonly #newNotes = new Map<string, Note>()
+  /** Oldest first: a later change may undo an earlier one. */
+  readonly #resources: ResourceChanges[] = []
+  /** For each note, the `moment` at which a write of it was last stored. */
+  readonly #storedAt = new Map<string, number>()
+  #moment = 0
+  #writing: Promise<unknown> = Promise.resolve()
+  #releaseQuit: (() => void) | undefined
+
+  of(guid: string): Note | undefined {
+    return this.#notes.get(guid)
+  }
+
+  /** Call it before reading notes: the returned function tells which of them the user has changed beyond what is read. */
+  watch(): (guid: string) => boolean {
+    const start = this.#moment
+    return (guid) => this.#notes.has(guid) || (this.#storedAt.get(guid) ?? 0) > start
+  }
+
+  /** Rejects when the insert fails; the note's next save then inserts it. */
+  async insert(note: Note) {
+    this.#newNotes.set(note.guid, note)
+    try {
+      await noteApi.insertNote(note)
+      this.#newNotes.delete(note.guid)
+    } catch (error) {
+      void this.saveNote({ ...note, ...this.of(note.guid) })
+      throw error
+    }
+  }
+
+  saveNote(fields: Note) {
+    this.#notes.set(fields.guid, { ...this.of(fields.guid), ...fields })
+    return this.write()
+  }
+
+  /** Rejects when the write fails. It is sent at once, or a later edit could overtake it and be overwritten. */
+  async saveNotes(records: Note[]) {
+    const { waiting = [], free = [] } = Object.groupBy(records, ({ guid }) => (this.of(guid) ? 'waiting' : 'free'))
+    await Promise.all([noteApi.updateNotes(free), ...waiting.map((record) => this.saveNote(record))])
+    for (const { guid } of free) this.#storedAt.set(guid, ++this.#moment)
+  }
+
+  saveResources(changes: ResourceChanges) {
+    this.#resources.push(changes)
+    return this.write()
+  }
+
+  /**
+   * For a write that changes notes by another way, such as a delete: it goes after the saves under way, and a save that
+   * is still to be repeated won't undo it.
+   */
+  async overtake<T>(guids: string[], change: Partial<Note>, write: () => Promise<T>): Promise<T> {
+    await this.#writing
+    const result = await write()
+    for (const guid of guids) {
+      if (this.of(guid)) void this.saveNote({ ...change, guid })
+      this.#storedAt.set(guid, ++this.#moment)
+    }
+    return result
+  }
+
+  /** Writes all that waits. Never rejects: the user is warned instead. */
+  async write(): Promise<void> {
+    if (this.#isEmpty()) return
+    this.#releaseQuit ??= holdQuit(() => this.write())
+    await (this.#writing = this.#writing.then(() => this.#writeAll()))
+  }
+
+  #isEmpty = () => this.#notes.size === 0 && this.#resources.length === 0
+
+  async #writeAll() {
+    const writes = [this.#writeResources(), ...[...this.#notes.keys()].map((guid) => this.#writeNote(guid))]
+    const failures = (await Promise.allSettled(writes)).filter((result) => result.status === 'rejected')
+    for (const { reason } of failures) commonLog(`updateNote note error: ${errorText(reason)}`, 'error')
+    if (failures.length) $message.warning('操作失败')
+    if (!this.#isEmpty()) return
+    this.#releaseQuit?.()
+    this.#releaseQuit = undefined
+  }
+
+  async #writeResources() {
+    for (let next = this.#resources[0]; next; next = this.#resources[0]) {
+      await noteApi.updateResources(next)
+      this.#resources.shift()
+    }
+  }
+
+  async #writeNote(guid: string) {
+    const stored = await answered(noteApi.findNote(guid))
+    const fields = this.of(guid)!
+    const newNote = stored.guid ? undefined : this.#newNotes.get(guid)
+    commonLog(`[笔记] 修改笔记 guid: ${guid};长度: ${fields.content?.length}`)
+    await (newNote ? noteApi.insertNote({ ...newNote, ...fields }) : noteApi.pcUpdateNote(fields))
+    this.#newNotes.delete(guid)
+    this.#storedAt.set(guid, ++this.#moment)
+    // An edit that came meanwhile has its own turn ahead.
+    if (this.of(guid) === fields) this.#notes.delete(guid)
+  }
+}
+
+/** Until the returned function is called, a quit first tries the write again, and asks the user if that doesn't help. */
+function holdQuit(write: () => Promise<void>): () => void {
+  const enqueue = () => quitTaskManagerInstance.enqueue({ name: 'save notes', type: 'confim_dialog', task: write })
+  let task: Task = enqueue()
+  const stopRetrying = on(APP_MESSAGE_ENUM.QUIT_EVENT_CHECKT, write)
+  // Calling the quit off ends the task, but the edit is as unsaved as before.
+  const stopRenewing = eventBus.on(EVENT_BUS_ENUM.QUIT_EVENT_REBIND, () => {
+    quitTaskManagerInstance.dequeue(task)
+    task = enqueue()
+  })
+  return () => {
+    stopRetrying()
+    stopRenewing()
+    quitTaskManagerInstance.dequeue(task)
+  }
+}
+
+export const unsavedEdits = new UnsavedEdits()

@@ -1,0 +1,154 @@
+import { describe, expect, test, vi } from 'vitest'
+import { quitTaskManagerInstance } from '@/state/quit-tasks'
+import { $message } from '@/ui-kit/feedback/message'
+import type { NoteEditor } from '../editor-link'
+import { useNoteStore } from '../store/note-store'
+import { syncNoteExDataToStore } from '../sync/apply-changes'
+import { desktopPage, listed, openNote, showList } from '../test-page'
+import { createBlankNote, createNoteIfValid } from './create-note'
+import { upateStickyTopNotes, updateCurrentNoteInfo, updateSpecifyNotePropInfo } from './edit-note'
+import { saveNoteTaskBeforeLeave } from './leave-note'
+import { deleteNoteService } from './list-actions'
+import { fixNoteContentWhenError } from './note-content'
+import { getResourceMap } from './resource-lookups'
+
+vi.mock('../sync/reminders')
+const { file, put, row, refuse, send } = await desktopPage()
+const store = useNoteStore()
+const warning = vi.spyOn($message, 'warning').mockReturnValue(undefined)
+
+const type = (content: string) => updateCurrentNoteInfo('content', { content })
+const stored = (guid = 'n') => row('Note', guid)?.contentNote
+
+async function openStored(fields: object = {}) {
+  put('Note', {
+    guid: 'n',
+    title: 'Plan',
+    contentNote: 'old',
+    noteBookGuid: '0',
+    createTime: 1,
+    updateTime: 1,
+    ...fields,
+  })
+  await showList()
+  await openNote('n')
+}
+
+function attach(...guids: string[]) {
+  const attachArray = guids.map((guid) => ({
+    guid,
+    type: guid === 'table' ? 'table' : 'image',
+    filename: `${guid}.png`,
+  }))
+  const metaSourceMap = Object.fromEntries(
+    guids.map((guid) => [guid, { guid, metaId: `file-${guid}`, fileName: 'a.png' }]),
+  )
+  return updateCurrentNoteInfo('content', { content: guids.join() }, { attachArray, metaSourceMap })
+}
+
+test('a blank note is stored clean, and marked for upload by its first edit', async () => {
+  expect(await createNoteIfValid()).toBe(true)
+  const guid = store.currentNote.guid!
+  await expect.poll(() => row('Note', guid)).toMatchObject({ dirty: 0, deleted: 1, noteBookGuid: '0' })
+  await type('first words')
+  expect(row('Note', guid)).toMatchObject({ dirty: 1, contentNote: 'first words' })
+})
+
+test('a new title is a change of attributes, a new text a change of content', async () => {
+  await openStored()
+  await updateCurrentNoteInfo('content', { title: 'New' })
+  expect(row('Note', 'n')).toMatchObject({ attrUpdateTime: expect.any(Number), contentUpdateTime: null })
+  await type('new')
+  expect(row('Note', 'n')!.contentUpdateTime).toBeGreaterThan(0)
+})
+
+test('attachments are added, reordered, removed and put back; those left out are deleted on leaving', async () => {
+  await openStored()
+  put('File', { guid: 'file-a', path: '/a.png', thumbPath: '/a-small.png' })
+  globalThis.$editor = { finalAllResources: {}, dispatch() {}, getBody: () => document.body } as unknown as NoteEditor
+  await attach('a', 'table', 'b')
+  expect(store.currentNote.resources![0]).toMatchObject({
+    clientType: 'image',
+    url: expect.stringContaining('a-small'),
+  })
+  expect(getResourceMap()).toMatchObject({ a: { metaId: 'file-a' }, table: { metaId: 'table' } })
+  await attach('b', 'a', 'table')
+  expect(['a', 'table', 'b'].map((guid) => row('Resource', guid)!.sort)).toEqual([1, 2, 0])
+  await attach('table')
+  await attach('table', 'a')
+  await saveNoteTaskBeforeLeave()
+  expect(['a', 'table', 'b'].map((guid) => row('Resource', guid)!.deleted)).toEqual([1, 1, -1])
+})
+
+describe('nothing that the user wrote is lost', () => {
+  test('of saves and a pin in flight under a lock, the last text is stored', async () => {
+    await openStored()
+    file.exec('BEGIN EXCLUSIVE')
+    const writes = [attach('a'), upateStickyTopNotes(['n']), type('last')]
+    expect(quitTaskManagerInstance.size()).toBe(1)
+    setTimeout(() => file.exec('COMMIT'), 2000)
+    await Promise.all(writes)
+    expect(row('Note', 'n')).toMatchObject({ contentNote: 'last', stickTop: 1 })
+    expect([store.currentNote.content, quitTaskManagerInstance.size()]).toEqual(['last', 0])
+  })
+
+  test.each([
+    ['its next save', () => updateSpecifyNotePropInfo('n', { bgColor: 102 })],
+    ['leaving it', () => saveNoteTaskBeforeLeave()],
+    ['the quit', () => send('QUIT_EVENT_CHECKT')],
+  ])('an edit that met a full disk is written again with %s', async (_, occasion) => {
+    await openStored()
+    const freeSpace = refuse('UPDATE ON Note')
+    warning.mockClear()
+    await type('precious')
+    expect([stored(), warning.mock.calls]).toEqual(['old', [['操作失败']]])
+    await showList()
+    await openNote('n')
+    expect(store.currentNote.content).toBe('precious')
+    freeSpace()
+    await occasion()
+    await expect.poll(stored).toBe('precious')
+    await expect.poll(() => quitTaskManagerInstance.size()).toBe(0)
+  })
+
+  test('a new note that could not be inserted is inserted by a later save', async () => {
+    const freeSpace = refuse('INSERT ON Note')
+    const { guid } = createBlankNote()
+    await type('first')
+    freeSpace()
+    await type('second')
+    expect(row('Note', guid)).toMatchObject({ contentNote: 'second', deleted: 1 })
+  })
+
+  test("a save that is repeated doesn't bring a deleted note back", async () => {
+    await openStored()
+    const freeSpace = refuse('UPDATE ON Note')
+    await type('precious')
+    freeSpace()
+    await deleteNoteService(['n'])
+    await expect.poll(() => row('Note', 'n')).toMatchObject({ contentNote: 'precious', deleted: 0 })
+  })
+
+  test('a save during a sync is not replaced by the rows that were read before it', async () => {
+    await openStored()
+    await Promise.all([syncNoteExDataToStore({ notes: ['n'] }), type('typed meanwhile')])
+    expect([store.currentNote.content, stored()]).toEqual(['typed meanwhile', 'typed meanwhile'])
+  })
+
+  test('a note whose content could not be loaded keeps it when it is pinned, changed or left', async () => {
+    await openStored({ title: '' })
+    fixNoteContentWhenError('n')
+    await upateStickyTopNotes(['n'])
+    await updateSpecifyNotePropInfo('n', { bgColor: 102 })
+    await saveNoteTaskBeforeLeave()
+    expect(row('Note', 'n')).toMatchObject({ contentNote: 'old', stickTop: 1, bgColor: 102, deleted: 1 })
+  })
+
+  test('a note added while a save waits stays listed', async () => {
+    await openStored()
+    const saving = attach('a')
+    const { guid } = createBlankNote()
+    await saving
+    expect(listed()).toEqual(['n', guid])
+  })
+})

@@ -1,0 +1,65 @@
+/** Waits for what the editor still has under way: recordings, uploads, and calls to the phone. */
+import { eventBus } from '@/base/event-bus'
+import { NOTE_TYPE_HAND_WRITE } from '../common/records'
+import { noteGlobalData } from '../editor-link'
+import { NOTE_EVENT_BUS_ENUM } from '../events'
+import './resource-lookups'
+
+const UPLOAD_LIMIT_MS = 20_000
+/** After the last upload the editor still has to save the note. */
+const SAVE_AFTER_UPLOAD_MS = 500
+/** The kind of call that only the editor's host can end. */
+const HOST_CALL = 'lt'
+
+export function saveEditorRecordingAudio() {
+  globalThis.$editor?.dispatch('endRecordingAudio')
+}
+
+export function isFileUploadDone(): boolean {
+  return !globalThis.$editor?.getBody()?.querySelector('[data-file-done]:not([data-file-done="1"])')
+}
+
+export async function waitEditorTaskFinished(isNeedGetContent = false): Promise<true> {
+  const editor = globalThis.$editor
+  if (!editor || editor.qnoteType === NOTE_TYPE_HAND_WRITE) return true
+  saveEditorRecordingAudio()
+  if (editor.metaDataAudioMedia?.recording || !isFileUploadDone()) await waitForUploads()
+  else if (isNeedGetContent) editor.getContent()
+  return true
+}
+
+function waitForUploads(): Promise<void> {
+  return new Promise((resolve) => {
+    const stopWaiting = () => {
+      clearTimeout(limit)
+      stopListening()
+      if (FileManager.onUploadProgress === onUploadProgress) FileManager.onUploadProgress = undefined
+    }
+    const finish = (afterMs: number) => {
+      stopWaiting()
+      eventBus.emit('editorUploadingFinished')
+      setTimeout(resolve, afterMs)
+    }
+    const onUploadProgress = () => isFileUploadDone() && finish(SAVE_AFTER_UPLOAD_MS)
+    const limit = setTimeout(() => finish(0), UPLOAD_LIMIT_MS)
+    const stopListening = eventBus.once('editorUploadingClose', () => {
+      stopWaiting()
+      resolve()
+    })
+    FileManager.onUploadProgress = onUploadProgress
+    eventBus.emit('editorUploading')
+  })
+}
+
+/** The host may ask the user first, so this has no time limit. */
+export function waitCrossPlatformTaskFinished(notConfirm = false): Promise<true> {
+  return new Promise((resolve) => {
+    if (noteGlobalData.curCallingType === HOST_CALL) {
+      eventBus.once(NOTE_EVENT_BUS_ENUM.LEAVE_INTERRUPT_LT_RES, () => resolve(true))
+      eventBus.emit(NOTE_EVENT_BUS_ENUM.LEAVE_INTERRUPT_LT_REQ, notConfirm ? 'close' : '')
+    } else {
+      eventBus.emit(NOTE_EVENT_BUS_ENUM.LEAVE_INTERRUPT_IMEDI)
+      resolve(true)
+    }
+  })
+}

@@ -1,0 +1,82 @@
+/**
+ * Notes that the user leaves empty don't survive. One that had content when it was opened goes to the recycle bin with
+ * that content; one that never had any is deleted for good.
+ */
+import { isWeb } from '@/base/common/build'
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { noteApi } from '../api/note-api'
+import { localData } from '../cache/local-data'
+import { unsavedEdits } from '../cache/unsaved-edits'
+import { BINNED, ERASED, NOTE_TYPE_HAND_WRITE, type Note } from '../common/records'
+import type { NoteBackup } from '../editor-link'
+import { guidsOf, without } from '../list-helpers'
+import { useNoteStore } from '../store/note-store'
+import { refreshLocalDataCountAndTree } from './note-counts'
+import { changeList, isKnownNote } from './note-list'
+import { hasReminder } from './note-titles'
+import { updateResourcesToLocalData } from './resources'
+
+/** What the editor leaves of a document in which nothing stands. */
+const BLANK_PARAGRAPH =
+  /^<p(?:\s[^>]*)?>(?:<span style="font-size: \d+px;">)?(?:&nbsp;|<br\s+\/>|\s)+(?:<\/span>)?<\/p>$/
+
+/** Also true for every note that can't be judged: not loaded, encrypted, handwritten, or of a newer format. */
+export function isNotEmptyNote(note: Partial<Note> = {}): boolean {
+  const hasText = note.title || note.contentDigest || (note.content && !BLANK_PARAGRAPH.test(note.content))
+  const isReadable = note.contentLoaded === true && !note.encryptType && isKnownNote(note.syncProtocolVersion)
+  const isJudged = isReadable && note.type !== NOTE_TYPE_HAND_WRITE
+  return Boolean(hasText || hasReminder(note) || note.resources?.length || !isJudged)
+}
+
+/** Resolves with the notes that stay. */
+export async function removeUnTerminatedNotesService(notes: Note[]): Promise<Note[]> {
+  const empty = guidsOf(notes.filter((note) => !isNotEmptyNote(note)))
+  if (!empty.length) return notes
+  const backups = globalThis.$editor?.noteDataBackup ?? {}
+  const toBin = empty.filter((guid) => isNotEmptyNote(backups[guid]?.note))
+  const toErase = empty.filter((guid) => !toBin.includes(guid))
+
+  await Promise.all(toBin.map((guid) => backups[guid] && restoreNoteData(guid, backups[guid])))
+  const cached = localData.notes.filter(({ guid }) => empty.includes(guid))
+  for (const note of cached) Object.assign(note, { dirty: 1, deleted: BINNED })
+  if (!isWeb) deleteStored(toBin, toErase)
+  refreshLocalDataCountAndTree(isWeb)
+  // In the web build the others stay cached, so that the next upload tells the cloud.
+  const neverUploaded = cached.filter(({ guid, updateSequenceNum }) => toErase.includes(guid) && !updateSequenceNum)
+  localData.removeNoteOnly(...(isWeb ? guidsOf(neverUploaded) : empty))
+  return without(notes, empty)
+}
+
+/** The same over the store's list. */
+export async function removeEmptyListedNotes() {
+  const { noteList } = useNoteStore()
+  const gone = guidsOf(without(noteList, guidsOf(await removeUnTerminatedNotesService(noteList))))
+  if (gone.length) changeList((list) => without(list, gone))
+}
+
+/** Isn't waited for: the user is on the way to another note. */
+function deleteStored(remove: string[], erase: string[]) {
+  commonLog(`[笔记] 删除空笔记 remove: ${remove};delete: ${erase}`)
+  const request = () => noteApi.deleteNote({ remove, lastUpdateCount: 1, delete: erase })
+  unsavedEdits
+    .overtake(erase, { deleted: ERASED }, () => unsavedEdits.overtake(remove, { deleted: BINNED }, request))
+    .catch((error) => commonLog(`Empty notes could not be deleted: ${errorText(error)}`, 'error'))
+}
+
+async function restoreNoteData(guid: string, backup: NoteBackup) {
+  try {
+    const cached = localData.findNote(guid)
+    const marks = { dirty: 1, updateTime: Date.now() }
+    const contentUpdateTime = (cached?.contentUpdateTime ?? 0) + 1
+    const resources = (backup.resources ?? []).map((resource) => ({ ...resource, ...marks }))
+    const tags = (backup.tags ?? []).map((tag) => ({ ...tag, dirty: 1 }))
+    // First of all: whatever fails below, the restored attachments must not count as dropped.
+    if (globalThis.$editor) globalThis.$editor.finalAllResources = { [guid]: resources }
+    await localData.updateNote({ ...cached, ...backup.note, guid, ...marks, deleted: BINNED, contentUpdateTime })
+    if (resources.length) await updateResourcesToLocalData({ newResources: resources })
+    if (tags.length) await localData.updateTagsStatus(tags)
+  } catch (error) {
+    commonLog(`restoreNoteData error message: ${errorText(error)}; stack: ${(error as Error).stack}`, 'error')
+  }
+}

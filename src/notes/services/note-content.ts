@@ -1,0 +1,52 @@
+/** Loads the content of a note when it is opened, and deals with content that can't be had. */
+import { isWeb } from '@/base/common/build'
+import { answered } from '../api/client'
+import { noteApi } from '../api/note-api'
+import { localData } from '../cache/local-data'
+import { CONTENT_MISSING, NOTE_TYPE_HAND_WRITE, type Note } from '../common/records'
+import { useNoteStore } from '../store/note-store'
+import { getHdwContent } from './handwriting'
+import { changeListedNote, withFields } from './note-list'
+
+/** The web build's `ex1` of a loaded note. */
+const CONTENT_LOADED = '1'
+
+/** Gives the list with the note's content in it; the caller publishes it. Handwriting opens in the web build only. */
+export async function getOneNoteContentService(note: Note): Promise<Note[]> {
+  const isHandwriting = note.type === NOTE_TYPE_HAND_WRITE
+  const [hdwContent, reply] = await Promise.all([
+    isWeb && isHandwriting ? getHdwContent(note) : undefined,
+    answered(noteApi.getNote(note.guid)),
+  ])
+  if (isHandwriting && !hdwContent?.trim()) throw new Error('手写笔记内容为空')
+
+  const { content, ex1 } = typeof reply === 'string' ? { content: reply, ex1: undefined } : (reply ?? {})
+  const unsaved = localData.unsavedEdit(note.guid)
+  const loaded = {
+    content,
+    ...(unsaved && { content: unsaved.content, title: unsaved.title, contentDigest: unsaved.contentDigest }),
+    contentLoaded: Boolean(unsaved) || ex1 !== CONTENT_MISSING,
+    hdwContent,
+    ...(isWeb ? { originContent: content, ex1: CONTENT_LOADED } : { ex1 }),
+  }
+  Object.assign(localData.findNote(note.guid) ?? {}, loaded)
+  return withFields(useNoteStore().noteList, note.guid, loaded).map((each) => ({ ...each }))
+}
+
+/** Marks the note's content as not loadable. From then on changes of the note leave its stored content alone. */
+export function fixNoteContentWhenError(guid: string) {
+  changeListedNote(guid, { content: '', originContent: '', ex1: CONTENT_MISSING, contentLoaded: false })
+  Object.assign(localData.findNote(guid) ?? {}, { ex1: CONTENT_MISSING })
+}
+
+/** Gives the lost content up: the note is stored empty, and can be edited again. The caller publishes the list. */
+export function fixNoteContentAndActive(guid: string): Note[] {
+  const list = withFields(useNoteStore().noteList, guid, { contentLoaded: true, content: '', originContent: '' })
+  const note = list.find((each) => each.guid === guid)
+  if (note) void localData.updateNote(note)
+  return list
+}
+
+export function setCurrentNoteNeedUpdate(guid: string, needUpdate = false) {
+  changeListedNote(guid, { needUpdate })
+}

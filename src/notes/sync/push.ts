@@ -1,0 +1,143 @@
+/** Web build: uploads the cache's changed notes, tags and resources in one request, and marks them clean. */
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { deepCopy } from '@/base/deep-copy'
+import { answered } from '../api/client'
+import { syncApi } from '../api/sync-api'
+import { localData } from '../cache/local-data'
+import { PURE_FIELDS } from '../cache/pure-note'
+import { ALREADY_EXISTS, noRecords, RECORD_KINDS } from '../common/cloud-sync'
+import type { ByKind, CombinedUpload, DeleteSet, Receipt, RecordKind } from '../common/cloud-sync'
+import type { UploadedNote, UploadReply, UploadSet } from '../common/cloud-sync'
+import { BINNED, ERASED, SyncType, type Note, type SyncedRecord } from '../common/records'
+import { getLastUpdateCount, setLastUpdateCount } from '../constants'
+import { byGuid, guidsOf } from '../list-helpers'
+import { isNotEmptyNote } from '../services/empty-notes'
+import { refreshLocalDataToStore } from './publish'
+
+/** What a user can change on a record while its upload is under way. */
+const NOTE_FIELDS = [...PURE_FIELDS, 'contentKey']
+const TAG_FIELDS = ['name', 'deleted']
+const RESOURCE_FIELDS = ['sort', 'deleted']
+
+let lastPush: Promise<void> = Promise.resolve()
+
+/** Never rejects: what fails stays dirty. A push waits for the one before it, which would else be sent twice. */
+export function doSaveAllService(): Promise<void> {
+  return (lastPush = lastPush.then(push, push))
+}
+
+async function push() {
+  const { createData, updateData, delAndRemoveData, removeNoteInUpdateGuids } = getSyncUpdateDataFromLocalData()
+  const parts = {
+    ...(!isDataEmpty(createData) && { createSync: createData }),
+    ...(!isDataEmpty(updateData) && { updateSync: updateData }),
+    ...(![delAndRemoveData.delete, delAndRemoveData.remove].every(isDataEmpty) && { deleteSync: delAndRemoveData }),
+  }
+  if (Object.keys(parts).length) await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids)
+}
+
+export const isDataEmpty = (set: ByKind<unknown>) => RECORD_KINDS.every((kind) => !set[kind].length)
+
+const uploadHead = () => ({ type: SyncType.Note, lastUpdateCount: getLastUpdateCount() })
+
+/** The records are copies, so that it can be told afterwards what has changed since. */
+export function getSyncUpdateDataFromLocalData() {
+  const createData: UploadSet = { ...uploadHead(), ...noRecords() }
+  const updateData: UploadSet = { ...uploadHead(), ...noRecords() }
+  const delAndRemoveData: DeleteSet = { ...uploadHead(), delete: noRecords(), remove: noRecords() }
+  const { remove } = delAndRemoveData
+  const changed = <T extends SyncedRecord>(records: T[]) => deepCopy(records.filter(({ dirty }) => dirty))
+
+  const resources = changed(localData.resources)
+  for (const note of changed(localData.notes)) {
+    // The cache keeps a note's resources apart from it; a note that holds only a picture isn't empty.
+    const own = resources.filter(({ noteGuid, deleted }) => noteGuid === note.guid && deleted !== BINNED)
+    if (note.updateSequenceNum) updateData.notes.push(uploadForm(note))
+    else if (own.length || isNotEmptyNote(note)) createData.notes.push(uploadForm(note))
+  }
+  for (const tag of changed(localData.tags)) {
+    if (!tag.updateSequenceNum) createData.tags.push(tag)
+    else if (tag.deleted === ERASED) remove.tags.push(tag.guid)
+    else updateData.tags.push(tag)
+  }
+  for (const resource of resources) {
+    const { guid, updateSequenceNum, deleted } = resource
+    if (deleted !== BINNED) (updateSequenceNum ? updateData : createData).resources.push(resource)
+    else if (updateSequenceNum && !localData.deleteResourceGuids.includes(guid)) remove.resources.push(guid)
+  }
+  delAndRemoveData.delete.resources.push(...localData.deleteResourceGuids)
+  const removeNoteInUpdateGuids = guidsOf(updateData.notes.filter(({ deleted }) => deleted === BINNED))
+  return { createData, updateData, delAndRemoveData, removeNoteInUpdateGuids }
+}
+
+/** The content is sent only when it has changed, and never one that wasn't loaded. */
+function uploadForm({ content, originContent, ...note }: Note): UploadedNote {
+  if (content === undefined || content === originContent) return note
+  return originContent && !content ? { ...note, contentKey: '0' } : { ...note, content }
+}
+
+export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: string[] = []) {
+  try {
+    const reply = await answered(syncApi.combineSync(upload))
+    setLastUpdateCount(reply.updateCount)
+    saveCombineDataToLocalData(upload, reply, dropGuids)
+    refreshLocalDataToStore()
+  } catch (error) {
+    commonLog(`The notes could not be uploaded: ${errorText(error)}`, 'error')
+    const { code, data } = (error ?? {}) as { code?: number; data?: { type?: string; uniqueKey?: string } }
+    if (code !== ALREADY_EXISTS || data?.type !== 'v_resource') return
+    // With any number at all, the next push sends the resource as an update.
+    const resource = localData.resources.find(({ guid }) => guid === data.uniqueKey)
+    if (resource) resource.updateSequenceNum = 1
+  }
+}
+
+/** A record that was changed again while the request was under way takes its new number, but stays dirty. */
+export function saveCombineDataToLocalData(upload: CombinedUpload, reply: UploadReply, dropGuids: string[] = []) {
+  const { createSync, updateSync, deleteSync } = upload
+  const sent = <K extends RecordKind>(kind: K) =>
+    byGuid<UploadSet[K][number]>([...(createSync?.[kind] ?? []), ...(updateSync?.[kind] ?? [])])
+  const deleted = (kind: RecordKind) => [...(deleteSync?.delete[kind] ?? []), ...(deleteSync?.remove[kind] ?? [])]
+  const gone = (kind: RecordKind, guids = deleted(kind)) => reply[kind]?.filter(({ guid }) => guids.includes(guid))
+
+  const [notes, tags, resources] = [sent('notes'), sent('tags'), sent('resources')]
+  acknowledge(localData.noteBooks, reply.noteBooks)
+  acknowledge(localData.tags, reply.tags, (tag) => differs(tag, tags.get(tag.guid), TAG_FIELDS))
+  acknowledge(localData.resources, reply.resources, (each) => differs(each, resources.get(each.guid), RESOURCE_FIELDS))
+  acknowledge(localData.notes, reply.notes, (note) => {
+    const form = notes.get(note.guid)
+    const isChanged = differs(uploadForm(note), form, NOTE_FIELDS)
+    // From now on the content is compared with what the cloud has.
+    note.originContent = form?.contentKey ? '' : (form?.content ?? note.originContent)
+    return isChanged
+  })
+
+  const goneNotes = gone('notes', [...deleted('notes'), ...dropGuids])
+  localData.dropRecords({ noteBooks: gone('noteBooks'), notes: goneNotes, tags: gone('tags') })
+  const reported = deleteSync?.delete.resources ?? []
+  localData.deleteResourceGuids = localData.deleteResourceGuids.filter((guid) => !reported.includes(guid))
+}
+
+/** For an upload whose records can't have changed meanwhile. */
+export function saveSyncUpdateDataToLocalData(reply: UploadReply) {
+  setLastUpdateCount(reply.updateCount)
+  for (const note of acknowledge(localData.notes, reply.notes)) note.originContent = note.content
+  acknowledge(localData.tags, reply.tags)
+  acknowledge(localData.resources, reply.resources)
+}
+
+/** Gives the cached records that the receipts name. */
+function acknowledge<T extends SyncedRecord>(cached: T[], receipts?: Receipt[], staysDirty?: (record: T) => boolean) {
+  const numbers = byGuid(receipts)
+  const records = cached.filter(({ guid }) => numbers.has(guid))
+  for (const record of records) {
+    record.dirty = staysDirty?.(record) ? 1 : 0
+    record.updateSequenceNum = numbers.get(record.guid)!.updateSequenceNum
+  }
+  return records
+}
+
+function differs(record: object, sent: object | undefined, fields: string[]): boolean {
+  return sent !== undefined && fields.some((field) => Reflect.get(record, field) !== Reflect.get(sent, field))
+}

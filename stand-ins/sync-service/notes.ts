@@ -1,0 +1,142 @@
+/**
+ * The module "note": works on the notes database beside the program, and holds its lock while it does. It uploads dirty
+ * rows, and on command brings notes as if from the phone.
+ */
+import { randomUUID } from 'node:crypto'
+import type { DatabaseSync } from 'node:sqlite'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Commands } from '../control-route.ts'
+import type { SyncFrame, SyncHost, SyncModule } from './module.ts'
+import { openNotesDatabase, putRow } from './note-tables.ts'
+
+const MODULE_ID = 2
+const POLL_MS = 5000
+/** The real service keeps the file locked while it talks to the cloud. */
+const UPLOAD_MS = 200
+const SYNCED_TABLES = ['NoteBook', 'Note', 'Tag', 'Resource', 'ToDo', 'Document']
+
+type Row = Parameters<typeof putRow>[2]
+
+const newGuid = () => randomUUID().replaceAll('-', '')
+
+export class NotesModule implements SyncModule {
+  /** What has been uploaded, by guid. */
+  readonly cloud = new Map<string, Record<string, unknown>>()
+  /** Notes that only the phone has so far; the program fetches one by relay. */
+  readonly onPhone = new Map<string, Row>()
+  readonly #host: SyncHost
+  #lastWork: Promise<unknown> = Promise.resolve()
+
+  readonly commands: Commands = {
+    /** `note-add Title Text [guid]`: adds a note, or changes the one with that guid. */
+    'note-add': (title = 'From the phone', text = '', guid = newGuid()) =>
+      this.bring([{ guid, title, contentDigest: text, contentNote: `<p>${text}</p>` }]),
+    'note-bin': (count = '3') => this.bringBinned(Number(count)),
+    'note-upload': () => this.upload(),
+    'note-lock': (ms = '5000') => this.holdLock(Number(ms)),
+    'note-cloud': () => Object.fromEntries(this.cloud),
+  }
+
+  constructor(host: SyncHost) {
+    this.#host = host
+  }
+
+  receive({ moduleId, msg }: SyncFrame) {
+    if (moduleId !== MODULE_ID || msg.cmd !== 'NOTE_SYNC_SINGLE') return
+    const { guid } = JSON.parse(msg.exdata ?? '{}')
+    const note = this.onPhone.get(guid)
+    this.onPhone.delete(guid)
+    if (note) this.bring([note]).catch(console.error)
+    else this.#send('NOTE_RELAY_SYNC', { guid, status: 0 })
+  }
+
+  uploadRegularly() {
+    setInterval(() => this.upload().catch(console.error), POLL_MS).unref()
+  }
+
+  /** Resolves with the number of uploaded rows. */
+  upload(): Promise<number> {
+    return this.#locked(async (database) => {
+      const dirty = SYNCED_TABLES.flatMap((table) =>
+        database
+          .prepare(`SELECT * FROM ${table} WHERE dirty = 1`)
+          .all()
+          .map((row) => ({ table, row, guid: String(row.guid) })),
+      )
+      if (!dirty.length) return 0
+      this.#send('START_SYNC_NORMAL')
+      await wait(UPLOAD_MS)
+      let usn = lastUsn(database)
+      for (const { table, row, guid } of dirty) {
+        this.cloud.set(guid, { ...row, dirty: 0, updateSequenceNum: ++usn })
+        if (row.deleted === -1) database.prepare(`DELETE FROM ${table} WHERE guid = ?`).run(guid)
+        else putRow(database, table, { guid, dirty: 0, updateSequenceNum: usn })
+      }
+      this.#send('END_SYNC_NORMAL')
+      return dirty.length
+    })
+  }
+
+  /** Stores notes from the phone and reports each. One that has changes here keeps them, and gets a conflict time. */
+  async bring(notes: Row[]): Promise<string[]> {
+    this.#send('START_SYNC_NORMAL')
+    await this.#locked((database) => this.#store(database, notes))
+    for (const { guid } of notes) this.#send('NOTE_RELAY_SYNC', { guid, status: 1 })
+    this.#send('END_SYNC_NORMAL')
+    return notes.map(({ guid }) => guid)
+  }
+
+  /** Fetches notes of the cloud's recycle bin, one by one. */
+  async bringBinned(count: number) {
+    this.#send('START_SYNC_RECYCLE')
+    for (let done = 1; done <= count; done++) {
+      await this.#locked((database) =>
+        this.#store(database, [{ guid: newGuid(), title: `Deleted ${done}`, deleted: 0 }]),
+      )
+      this.#send('SYNC_NOTE_FROM_RECYCLEBIN', { progress: `${done}/${count}` })
+    }
+    this.#send('END_SYNC_RECYCLE')
+  }
+
+  holdLock(ms: number): Promise<void> {
+    return this.#locked(() => wait(ms))
+  }
+
+  #store(database: DatabaseSync, notes: Row[]) {
+    const now = Date.now()
+    const find = database.prepare('SELECT dirty FROM Note WHERE guid = ?')
+    let usn = lastUsn(database)
+    for (const note of notes) {
+      const stored = find.get(note.guid)
+      const fresh = !stored && { createTime: now, noteBookGuid: '0', type: 1, deleted: 1 }
+      const row = { ...fresh, updateTime: now, dirty: 0, updateSequenceNum: ++usn, ...note }
+      putRow(database, 'Note', stored?.dirty ? { guid: note.guid, ex3: now } : row)
+    }
+  }
+
+  /** One transaction at a time: a second one of this process would wait for the first with its thread stopped. */
+  #locked<T>(work: (database: DatabaseSync) => T | Promise<T>): Promise<T> {
+    const result = this.#lastWork.then(async () => {
+      const database = openNotesDatabase(this.#host.folder)
+      try {
+        database.exec('BEGIN IMMEDIATE')
+        const value = await work(database)
+        database.exec('COMMIT')
+        return value
+      } finally {
+        database.close()
+      }
+    })
+    this.#lastWork = result.catch(() => {})
+    return result
+  }
+
+  #send(cmd: string, exdata?: object) {
+    this.#host.send(MODULE_ID, cmd, exdata && JSON.stringify(exdata))
+  }
+}
+
+function lastUsn(database: DatabaseSync): number {
+  const greatest = (table: string) => database.prepare(`SELECT max(updateSequenceNum) AS usn FROM ${table}`).get()!.usn
+  return Math.max(...SYNCED_TABLES.map((table) => Number(greatest(table))))
+}
