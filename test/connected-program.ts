@@ -24,9 +24,10 @@ export interface Surroundings {
   stored?: Record<string, unknown>
   /** The command-line switches. */
   switches?: string[]
+  env?: Record<string, string>
 }
 
-export async function startAmongStandIns({ signedIn = false, stored, switches }: Surroundings = {}) {
+export async function startAmongStandIns({ signedIn = false, stored, switches, env }: Surroundings = {}) {
   const phones: StandInPhone[] = []
   const service = await startConnectService({
     ports: [PORTS.connectService, PORTS.mtpService],
@@ -40,7 +41,7 @@ export async function startAmongStandIns({ signedIn = false, stored, switches }:
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   mkdirSync(join(data, 'halvorn'))
   writeFileSync(join(data, 'halvorn', 'store.json'), JSON.stringify(store))
-  const program = await Program.start({ data, switches, env: { TOLVANE_CLOUD_STAND_IN: cloud.url } })
+  const program = await Program.start({ data, switches, env: { TOLVANE_CLOUD_STAND_IN: cloud.url, ...env } })
   const { page } = program
 
   return {

@@ -9,13 +9,14 @@ export default {
   dialogs: [defineAsyncComponent(() => import('./transfers/TransferDialogs.vue'))],
 
   async prepare() {
-    // No device can be made without its channels.
-    const { serveDevices } = await import('./device-channels')
-    serveDevices()
-    if (!getISMainWindow()) return
+    if (getISMainWindow()) {
     on(NOTIFICATION_MESSAGE_ENUM.LAUNCH_MIRROR_SCREEN, async (pendingIntentId) => {
       const { NotificationManager } = await import('./notification-manager')
       NotificationManager.launchMirrorScreen(pendingIntentId)
     })
+    }
+    // No device can be made without its channels.
+    const { serveDevices } = await import('./device-channels')
+    serveDevices()
   },
 } satisfies Feature

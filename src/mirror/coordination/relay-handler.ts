@@ -24,7 +24,7 @@ export const RESULT_TIMEOUT_MS = 10_000
 const AUTO_START_MS = 800
 
 export const RESULT_TIMEOUT = 'biz action result timeout'
-export const DEVICE_GONE = 'device disconnected'
+const DEVICE_GONE = 'device disconnected'
 
 /** The ids in it are those of the phone's app. */
 export interface BizActionResult {
