@@ -30,7 +30,9 @@ async function isGreeted() {
     { path: '/version' },
     { path: '/base-info', body: { pc_name: expect.stringMatching(/./) } },
   ])
-  const begins = frames().slice(0, 5).map((frame) => /^(\{"state":"normal"\}|\w+)/.exec(frame)?.[0])
+  const begins = frames()
+    .slice(0, 5)
+    .map((frame) => /^(\{"state":"normal"\}|\w+)/.exec(frame)?.[0])
   expect(begins).toEqual(['{"state":"normal"}', 'PC_CONFIG', 'req_authrity', 'SHADOW_LIKE', 'SHADOW_LIKE'])
 }
 

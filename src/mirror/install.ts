@@ -10,10 +10,10 @@ export default {
 
   async prepare() {
     if (getISMainWindow()) {
-    on(NOTIFICATION_MESSAGE_ENUM.LAUNCH_MIRROR_SCREEN, async (pendingIntentId) => {
-      const { NotificationManager } = await import('./notification-manager')
-      NotificationManager.launchMirrorScreen(pendingIntentId)
-    })
+      on(NOTIFICATION_MESSAGE_ENUM.LAUNCH_MIRROR_SCREEN, async (pendingIntentId) => {
+        const { NotificationManager } = await import('./notification-manager')
+        NotificationManager.launchMirrorScreen(pendingIntentId)
+      })
     }
     // No device can be made without its channels.
     const { serveDevices } = await import('./device-channels')
