@@ -1,0 +1,172 @@
+// The web build against the cloud stand-in.
+import { promiseTimeout } from '@vueuse/core'
+import { strToU8, zipSync } from 'fflate'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { NoteRecords } from '../../../stand-ins/cloud/note-records.ts'
+import { localData } from '../cache/local-data'
+import { getLastUpdateCount, setLastUpdateCount } from '../constants'
+import { createBlankNote } from '../services/create-note'
+import { upateStickyTopNotes, updateCurrentNoteInfo } from '../services/edit-note'
+import { saveNoteTaskBeforeLeave } from '../services/leave-note'
+import { deleteNoteService, migrateService, updateNoteService } from '../services/list-actions'
+import { createNoteBookService, expungeNoCascadeService, fetchNoteBookList } from '../services/notebooks'
+import { addTagToLocalData, deleteTag, updateTagName } from '../services/tags'
+import { useNoteStore } from '../store/note-store'
+import { listed, openNote, resetNotesPage, showList } from '../test-page'
+import { getLastestSyncData } from './pull'
+import { doSaveAllService } from './push'
+
+vi.mock('@/base/common/build', async (original) => ({
+  ...(await original<object>()),
+  isWeb: true,
+  getProxyServer: () => `${cloud.url}/note-api`,
+}))
+vi.mock('@/data/files', () => ({
+  SaveType: {},
+  DownloadFile: function ({ onFinish }: { onFinish(item: object, data: Blob): void }) {
+    const entries = { 'info.json': strToU8('{"orientation":1,"pages":["p1"]}'), 'thumbnails/p1.webp': strToU8('x') }
+    return { start: () => onFinish({ status: 'success' }, new Blob([zipSync(entries) as Uint8Array<ArrayBuffer>])) }
+  },
+}))
+const cloud = await vi.hoisted(async () => (await import('../../../stand-ins/cloud.ts')).startCloud())
+const store = useNoteStore()
+
+const PUSH = '/note-api/sync/combineSync/v2'
+const inCloud = (guid = 'n') => cloud.notes.records.get('notes', guid)
+const type = (content: string) => updateCurrentNoteInfo('content', { content })
+const requestsTo = (path: string) => cloud.requests.filter((request) => request.path === path)
+
+beforeEach(() => {
+  resetNotesPage()
+  cloud.notes.records = new NoteRecords()
+  cloud.requests.length = 0
+})
+// The notes are counted again a moment after each change.
+afterAll(() => promiseTimeout(700).then(() => cloud.stop()))
+
+async function openStored() {
+  setLastUpdateCount(cloud.notes.write({ guid: 'n', title: 'Plan', content: 'old' }).updateSequenceNum)
+  await showList()
+  await openNote('n')
+}
+
+/** Resolves once the request has been put together, and not yet answered. */
+async function whilePushing(change: () => unknown) {
+  const pushing = doSaveAllService()
+  await Promise.resolve()
+  await Promise.all([change(), pushing])
+}
+
+test('leaving uploads new notes, encrypted, but no empty one; with nothing changed nothing is sent', async () => {
+  createBlankNote()
+  const { guid } = createBlankNote()
+  await type('secret words')
+  await saveNoteTaskBeforeLeave()
+  await doSaveAllService()
+  expect(cloud.notes.records.all('notes')).toMatchObject([{ guid, content: 'secret words' }])
+  expect(requestsTo(PUSH).map(({ body }) => Object.keys(body as object))).toEqual([['wbq_param']])
+})
+
+test('a pin leaves the stored content alone, loaded or not; clearing the content clears it', async () => {
+  cloud.notes.write({ guid: 'unopened', content: 'kept' })
+  await openStored()
+  await upateStickyTopNotes(['n', 'unopened'])
+  await doSaveAllService()
+  expect([inCloud(), inCloud('unopened')]).toMatchObject([{ stickTop: 1, content: 'old' }, { content: 'kept' }])
+  await type('')
+  await doSaveAllService()
+  expect(inCloud()!.content).toBe('')
+})
+
+test('what is changed while its upload is under way goes with the next one', async () => {
+  await openStored()
+  await type('first')
+  await addTagToLocalData({ guid: 'n' }, 'one')
+  const tag = localData.tags[0]!.guid
+  await whilePushing(() => Promise.all([type('old'), updateTagName('n', tag, 'renamed')]))
+  expect([inCloud()!.content, localData.findNote('n')!.dirty]).toEqual(['first', 1])
+  await doSaveAllService()
+  expect([inCloud()!.content, cloud.notes.records.live('tags')[0]!.name]).toEqual(['old', 'renamed'])
+  deleteTag('n', tag)
+  await doSaveAllService()
+  expect([cloud.notes.records.live('tags'), localData.tags]).toEqual([[], []])
+})
+
+test('an edit whose upload failed outlives a reload of the list', async () => {
+  await openStored()
+  await type('precious')
+  cloud.tell(PUSH, { status: 500, body: '' })
+  await saveNoteTaskBeforeLeave()
+  await showList()
+  await openNote('n')
+  expect(store.currentNote.content).toBe('precious')
+  await doSaveAllService()
+  expect(inCloud()!.content).toBe('precious')
+})
+
+test('an attachment is uploaded though it was removed and put back, or the cloud has it already', async () => {
+  await openStored()
+  const attach = (...guids: string[]) =>
+    updateCurrentNoteInfo('content', {}, { attachArray: guids.map((guid) => ({ guid, type: 'table' })) })
+  for (const guids of [['a', 'b'], ['b'], ['a', 'b']]) await attach(...guids)
+  cloud.notes.records.put('resources', { guid: 'b' })
+  await doSaveAllService()
+  await doSaveAllService()
+  expect(cloud.notes.records.live('resources').map(({ noteGuid }) => noteGuid)).toEqual(['n', 'n'])
+})
+
+test('a pull goes through every chunk, and takes up again with the one that failed', async () => {
+  for (let at = 0; at < 350; at++) cloud.notes.records.put('noteBooks', { guid: `b${at}` })
+  const first = { body: { code: 0, data: cloud.notes.records.chunk(0, 200) } }
+  cloud.tell('/note-api/sync/getSyncChunk/v2', first, { status: 500, body: '' })
+  await expect(getLastestSyncData()).rejects.toBeDefined()
+  expect(getLastUpdateCount()).toBe(200)
+  await getLastestSyncData()
+  expect([store.noteBookList.length, getLastUpdateCount()]).toEqual([350, 350])
+})
+
+test("in a conflict the cloud's version wins; an attachment from elsewhere is no conflict", async () => {
+  await openStored()
+  await type('mine')
+  cloud.notes.records.put('resources', { guid: 'r', noteGuid: 'n', mime: 'pdf' })
+  await getLastestSyncData()
+  expect(store.currentNote).toMatchObject({ content: 'mine', resources: [{ guid: 'r' }] })
+  cloud.notes.write({ guid: 'n', content: 'theirs' })
+  cloud.notes.write({ guid: 'new' })
+  await doSaveAllService()
+  await getLastestSyncData()
+  expect(store.currentNote).toMatchObject({ content: 'theirs', needUpdate: true })
+  expect([inCloud()!.content, listed()]).toEqual(['theirs', ['n', 'new']])
+})
+
+test('notebooks, moves and deletes keep the update count', async () => {
+  await openStored()
+  const notebook = await createNoteBookService({ name: 'Work' })
+  await updateNoteService(['n'], notebook.guid)
+  expect(await fetchNoteBookList()).toMatchObject([{ name: 'Work', count: 1 }])
+  await type('after the move')
+  await doSaveAllService()
+  await expungeNoCascadeService(notebook)
+  await deleteNoteService(['n'])
+  expect(inCloud()).toMatchObject({ noteBookGuid: '0', deleted: 0, content: 'after the move' })
+  expect(getLastUpdateCount()).toBe(cloud.notes.records.updateCount)
+})
+
+test('a handwriting note opens as its pages', async () => {
+  cloud.notes.write({ guid: 'n', type: 100, title: 'a<b' })
+  cloud.notes.records.put('resources', { guid: 'r', noteGuid: 'n', mime: 'hdw', resourceKey: 'key' })
+  await showList()
+  await openNote('n')
+  expect(store.currentNote.hdwContent).toMatch(
+    /^<qnote-title qnotetype="100" orientation="1" guid="n">a&lt;b<\/qnote-title><qnote-hdw name="p1" src="blob:/,
+  )
+})
+
+test.each([
+  [60_002, 4],
+  [1, 1],
+])('a migration refused with %d is asked for %d times', async (code, times) => {
+  cloud.tell('/note-api/migrate/submit', ...Array.from({ length: times }, () => ({ body: { code } })))
+  await migrateService()
+  expect(requestsTo('/note-api/migrate/submit')).toHaveLength(times)
+})
