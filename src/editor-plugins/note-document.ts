@@ -26,7 +26,7 @@ export function loadNote(editor: Editor, xml: string) {
 export const noteTitle = (editor: Editor) => titleHeading(editor)?.textContent.replaceAll(FILLER, '') ?? ''
 
 /** The note as it is stored. The editor's content has neither title nor configuration: they are written here. */
-export function readNote(editor: Editor): string {
+export function readNote(editor: Editor, content = editor.getContent()): string {
   const body = editor.getBody()
   const heading = titleHeading(editor)
   const title = createNode(
@@ -47,7 +47,7 @@ export function readNote(editor: Editor): string {
     'data-font-info': settings?.fontInfo || null,
     'data-qnote-conflict': conflict?.dataset.conflict || null,
   })
-  return serializeNode(title) + serializeNode(config) + editor.getContent()
+  return serializeNode(title) + serializeNode(config) + content
 }
 
 /** Reading a long note takes longer than the time between two keys, so it waits for a pause. */
@@ -56,7 +56,7 @@ const READ_PAUSE_MS = 150
 /** Reading the content has effects that edits must be followed by: strays are marked, the counter is refreshed. */
 export function readAfterEdits(editor: Editor) {
   let timer: number | undefined
-  editor.on('change keyup undo redo', () => {
+  editor.on('change input keyup undo redo', () => {
     clearTimeout(timer)
     timer = later(editor, READ_PAUSE_MS, () => editor.getContent())
   })

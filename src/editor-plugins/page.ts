@@ -29,6 +29,8 @@ export async function openEditorPage(options: NoteEditorOptions = {}) {
   window.editor = editor
   fire(editor, 'QnoteModeChange', { isDark: false })
   readAfterEdits(editor)
+  // Here no host answers for the system; the browser itself refuses a microphone that isn't allowed.
+  editor.addCommand('isMicroPhoneGranted', () => void editor.execCommand('notifyMicroPhoneRet', false, true))
   window.repair = (content) => {
     loadNote(editor, content)
     return editor.getContent()

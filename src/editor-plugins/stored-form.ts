@@ -15,12 +15,14 @@ const FOREIGN_BLOCK =
   'figure, figcaption, details, summary, fieldset, table, caption, thead, tbody, tfoot, tr, td, th, li, dt, dd'
 const SHELTER_PREFIX = 'qnote-sheltered.'
 
+export const parseNoteXml = (xml: string) => parseInert(xml.replace(EMPTY_ELEMENT_TAG, '<$1$2></$1>'))
+
 export function keepStoredForm(editor: Editor) {
   editor.on('BeforeSetContent', (event) => {
     if (event.format === 'raw') return
     const isWholeNote = !event.selection
     if (isWholeNote || event.content.includes('qnote-')) {
-      const root = parseInert(event.content.replace(EMPTY_ELEMENT_TAG, '<$1$2></$1>'))
+      const root = parseNoteXml(event.content)
       if (isWholeNote) turnForeignBlocksIntoParagraphs(root)
       fire(editor, 'BeforeParseNote', { root })
       shelterAttributes(root)

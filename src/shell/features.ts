@@ -4,6 +4,7 @@ import { errorText } from '@/base/common/error-text'
 import type { Feature } from '@/base/feature'
 import calendar from '@/calendar/install'
 import connection from '@/connection/install'
+import editor from '@/editor-plugins/install'
 import mirror from '@/mirror/install'
 import notes from '@/notes/install'
 import connectionScreens from '@/screens/connection/install'
@@ -11,7 +12,7 @@ import settings from '@/screens/settings/install'
 import noteFiles from '@/state/note-files'
 import sync from '@/sync/install'
 
-const features: Feature[] = [sync, noteFiles, connection, mirror, calendar, notes, connectionScreens, settings]
+const features: Feature[] = [sync, noteFiles, connection, mirror, editor, calendar, notes, connectionScreens, settings]
 
 export const featureRoutes = features.flatMap(({ routes = [] }) => routes)
 export const featureDialogs = features.flatMap(({ dialogs = [] }) => dialogs)

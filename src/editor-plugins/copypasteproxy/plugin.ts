@@ -8,6 +8,7 @@ import { limitPastedText } from '../shared/limits'
 import { escapeHtml } from '../shared/markup'
 import { cleanPastedHtml } from '../shared/pasted-html'
 import { restyleForDecoration } from './decoration-paste'
+import { addPasteCommand } from './paste-command'
 import { CELL, TablePasteHelper } from './table-paste'
 
 enum PasteKind {
@@ -17,6 +18,7 @@ enum PasteKind {
 
 export default function copypasteproxy(editor: Editor) {
   const copyHandler = new clipboardCopyHandler(editor)
+  addPasteCommand(editor)
   editor.on('copy', (event) => {
     if (fire(editor, 'QnoteTableCopyProxy', { event }).isDefaultPrevented()) return
     event.preventDefault()

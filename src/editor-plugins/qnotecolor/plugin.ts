@@ -5,7 +5,7 @@ import { option } from '../shared/options'
 import { applyBodies, wrapInBodies, wrapTextRuns, type BodyRequest } from './bodies'
 
 const HIGHLIGHT_COLOUR = 'yellow'
-const COLOUR_LABELS = {
+export const COLOUR_LABELS = {
   black: '黑色',
   gray: '灰色',
   lightgray: '浅灰',

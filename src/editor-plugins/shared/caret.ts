@@ -1,6 +1,6 @@
 /** Placing the caret, and asking where it is. */
 import type { Editor } from 'hugerte'
-import { BOOKMARK, closest, findAll, indexOfNode, isText, TITLE_BLOCK, unwrap } from './dom'
+import { BOOKMARK, closest, findAll, firstContentElement, indexOfNode, isText, TITLE_BLOCK, unwrap } from './dom'
 import type { CaretPosition } from './events'
 
 export function setCaret(editor: Editor, container: Node, offset = 0) {
@@ -66,4 +66,11 @@ export function caretPosition(editor: Editor): CaretPosition {
     getClientRects: () => [...range.getClientRects()],
     isAtEnd: () => offset >= lengthOf(container),
   }
+}
+
+/** Puts the caret at the start of the note's content, behind title and configuration. */
+export function focusContent(editor: Editor) {
+  const first = firstContentElement(editor)
+  editor.focus()
+  if (first?.isContentEditable) editor.selection.setCursorLocation(first.querySelector('li') ?? first, 0)
 }

@@ -56,6 +56,7 @@ const probe: EditorProbe = {
     editor.undoManager.reset()
     editor.nodeChanged()
   },
+  open: (xml) => loadNote(editor, xml),
   read: () => readNote(editor),
   heard: (name) => heard.filter((event) => event.name === name).map(({ args }) => args),
 }

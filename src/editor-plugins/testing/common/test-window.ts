@@ -3,6 +3,8 @@
 export interface EditorProbe {
   /** Loads a whole note. "[" and "]" in its text are the ends of the selection, "^" is the caret. */
   load(xml: string): void
+  /** Loads a whole note as the host does. */
+  open(xml: string): void
   /** The whole note as the host saves it. */
   read(): string
   /** The arguments of the events of that name since the note was loaded. */

@@ -66,7 +66,8 @@ test.each(seeds)('random edits %i throw nothing, are saved as they load, and can
   expect(await savedNote(), done.join()).toBe(ALL_ELEMENTS)
 
   await load(edited, '')
-  const meaning = (xml: string) => xml.replace(/<\/?(?:strong|em|span|ul|ol|dl|qnote-todo|br)\b[^>]*>|&nbsp;|\s/g, '')
+  // A space that an edit has left at the edge of a line is invisible, and goes when the note is loaded.
+  const meaning = (xml: string) => xml.replace(/ +(?=<)|(?<=>) +/g, '')
   const again = await savedNote()
   expect(meaning(again), done.join()).toBe(meaning(edited))
   await load(again, '')

@@ -16,7 +16,14 @@ export async function serveEditor() {
     root: at('..'),
     resolve: { alias: { '@': at('../../..') } },
     define: { __IS_WEB__: false },
-    build: { outDir, emptyOutDir: true, minify: false, target: 'chrome140', reportCompressedSize: false },
+    build: {
+      outDir,
+      emptyOutDir: true,
+      minify: false,
+      target: 'chrome140',
+      reportCompressedSize: false,
+      rolldownOptions: { input: [at('../index.html'), at('../bare.html')] },
+    },
     // The clipboard and the microphone need a secure context, which a page on this computer is.
     preview: { host: '127.0.0.1', port: 0 },
     logLevel: 'error',

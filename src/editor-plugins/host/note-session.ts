@@ -1,0 +1,128 @@
+/** One note in the host's editor: opens it, saves it whenever its content has been read and differs, and leaves it. */
+import { watch } from 'vue'
+import { commonLog } from '@/base/common/log'
+import { deepCopy } from '@/base/deep-copy'
+import { ENCRYPTED, type Note, type Resource } from '@/notes/common/records'
+import type { NoteEditor } from '@/notes/editor-link'
+import { createBlankNote } from '@/notes/services/create-note'
+import { updateCurrentNoteInfo } from '@/notes/services/edit-note'
+import { getSingeNoteService } from '@/notes/services/fetch-notes'
+import { saveNoteTaskBeforeLeave, sendTrackingIfNoteChange } from '@/notes/services/leave-note'
+import { getOneNoteContentService, setCurrentNoteNeedUpdate } from '@/notes/services/note-content'
+import { changeListedNote, findNoteByGuid, isKnownNote } from '@/notes/services/note-list'
+import { useNoteStore } from '@/notes/store/note-store'
+import { loadNote, readAfterEdits, readNote } from '../note-document'
+import { errorText } from '../shared/events'
+import { attachmentsOf } from './attachments'
+import { documentOf, fieldsOf } from './note-record'
+
+export class NoteSession {
+  private readonly store = useNoteStore()
+  /** Undefined while no note is shown; nothing is saved then. */
+  private shown?: { guid: string; xml: string; resources: Resource[] }
+  private savedXml = ''
+  private isReading = false
+  private readonly stopWatching: () => void
+
+  constructor(private readonly editor: NoteEditor) {
+    globalThis.$editor = editor
+    readAfterEdits(editor)
+    editor.on('GetContent', ({ selection, format, content }) => {
+      if (!selection && format === 'html') this.save(content)
+    })
+    // The click that takes the focus may be the one that closes the program.
+    editor.on('blur QnoteCloseConfiltTips', () => this.save())
+    editor.addCommand('changePictureMode', () => this.save())
+    this.stopWatching = watch(
+      () => this.store.currentNote.needUpdate,
+      (needUpdate) => needUpdate && this.showSyncedNote(),
+    )
+  }
+
+  get guid() {
+    return this.shown?.guid
+  }
+
+  /** Without a guid, a new note. Rejects for a note that can't be edited here, which then stays untouched. */
+  async open(guid?: string) {
+    const note = guid ? await this.fetch(guid) : createBlankNote({ dirty: 0 })
+    if (this.editor.removed) return
+    this.store.SET_ACTIVE_NOTE(note)
+    const resources = deepCopy(note.resources ?? [])
+    Object.assign(this.editor, {
+      metaSourceMap: {},
+      noteDataBackup: { [note.guid]: { note: deepCopy(note), resources, tags: note.tags } },
+      startNewAllResources: { [note.guid]: resources },
+      finalAllResources: {},
+      addedResources: {},
+    })
+    this.show(note)
+  }
+
+  /** Waits for uploads and recordings, and for the last save. */
+  async leave() {
+    if (!this.shown) return
+    this.save()
+    sendTrackingIfNoteChange(this.store.currentNote)
+    await saveNoteTaskBeforeLeave({ isNeedGetContent: true })
+    this.shown = undefined
+    this.editor.execCommand('stopQnoteAudio')
+    this.editor.execCommand('clearQnoteAudioContext')
+  }
+
+  close() {
+    this.stopWatching()
+    this.shown = undefined
+    if (globalThis.$editor === this.editor) globalThis.$editor = undefined
+    this.editor.remove()
+  }
+
+  private async fetch(guid: string): Promise<Note> {
+    if (!findNoteByGuid(guid)) for (const found of await getSingeNoteService(guid)) this.store.ADD_NEW_NOTE_LIST(found)
+    const listed = findNoteByGuid(guid)
+    if (!listed) throw new Error('There is no such note')
+    if (!isKnownNote(listed.syncProtocolVersion)) throw new Error('The note is of a newer format')
+    if (listed.encryptType === ENCRYPTED && this.store.decodeNoteGuid !== guid) throw new Error('The note is locked')
+    const loaded = (await getOneNoteContentService(listed)).find((note) => note.guid === guid)
+    if (!loaded?.contentLoaded) throw new Error('The content of the note is not on this computer')
+    return changeListedNote(guid, { ...loaded, needUpdate: false })!
+  }
+
+  private show(note: Note) {
+    const xml = documentOf(note)
+    this.shown = undefined
+    Object.assign(this.editor, { qnoteGuid: note.guid, qnoteType: note.type })
+    loadNote(this.editor, xml)
+    // What the plug-ins make of a note when they load it is no edit.
+    this.savedXml = readNote(this.editor)
+    this.shown = { guid: note.guid, xml, resources: deepCopy(note.resources ?? []) }
+  }
+
+  private showSyncedNote() {
+    const note = findNoteByGuid(this.guid)
+    if (!note?.contentLoaded) return
+    setCurrentNoteNeedUpdate(note.guid)
+    this.editor.dispatch('RemmberScrollLoc')
+    this.show(note)
+    this.editor.dispatch('ScrollToTargetLoc')
+  }
+
+  private save(content?: string) {
+    if (!this.shown || this.isReading || this.editor.composing) return
+    let xml: string
+    this.isReading = true
+    try {
+      xml = readNote(this.editor, content)
+    } finally {
+      this.isReading = false
+    }
+    if (xml === this.savedXml) return
+    this.savedXml = xml
+    const fields = { ...fieldsOf(xml), updateTime: Date.now() }
+    const attachments = attachmentsOf(xml, this.shown, this.editor.metaSourceMap)
+    // The notes tell the user of a write that fails, keep the edit and try again.
+    updateCurrentNoteInfo('content', fields, attachments, this.shown.guid).catch((error) =>
+      commonLog(`Saving the note failed: ${errorText(error)}`, 'error'),
+    )
+  }
+}

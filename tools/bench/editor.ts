@@ -1,0 +1,60 @@
+/** A note of 10,000 words in the editor with all its plug-ins, beside the bare engine. */
+import type { Browser } from 'puppeteer-core'
+import { serveEditor } from '../../src/editor-plugins/testing/main/serve-editor.ts'
+import type { BenchRow } from './database.ts'
+
+const KEYS = 40
+const OPENINGS = 15
+const SLOWEST_SHARE = 1.5
+const LINE = `<p>${'字'.repeat(30)}<strong>${'词'.repeat(9)}</strong>${'句'.repeat(10)}</p>`
+/** Leaves room for the keys. */
+const NOTE = LINE.repeat(203)
+
+/** From each key to the end of the frame that shows it. */
+const WATCH_KEYS = `{
+  globalThis.keyTimes = []
+  editor.getWin().addEventListener('keydown', () => {
+    const start = performance.now()
+    requestAnimationFrame(() => setTimeout(() => keyTimes.push(performance.now() - start)))
+  }, true)
+}`
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
+
+async function measure(browser: Browser, address: string, isBare: boolean) {
+  const page = await browser.newPage()
+  await page.goto(isBare ? `${address}bare.html` : address)
+  await page.waitForFunction(isBare ? 'globalThis.editor' : 'globalThis.probe')
+  const open = isBare
+    ? `editor.resetContent(${JSON.stringify(NOTE)})`
+    : `probe.open(${JSON.stringify(`<qnote-title>T</qnote-title><qnote-config></qnote-config>${NOTE}`)})`
+  const openings: number[] = []
+  while (openings.length < OPENINGS) {
+    const timed = `new Promise((done) => {
+      const start = performance.now()
+      ${open}
+      requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)))
+    })`
+    openings.push((await page.evaluate(timed)) as number)
+  }
+  await page.evaluate(
+    `editor.focus(); editor.selection.setCursorLocation(editor.dom.select('body > p')[3], 1); ${WATCH_KEYS}`,
+  )
+  await page.keyboard.type('x'.repeat(KEYS), { delay: 70 })
+  const keys = (await page.evaluate('keyTimes')) as number[]
+  await page.close()
+  return { opening: median(openings), key: median(keys) }
+}
+
+export async function benchEditor(): Promise<BenchRow[]> {
+  const { browser, address, close } = await serveEditor()
+  const bare = await measure(browser, address, true)
+  const ours = await measure(browser, address, false)
+  await close()
+  return [
+    { name: 'Bare engine, 10,000 words: key to paint (ms)', value: bare.key, target: Number.NaN },
+    { name: 'Editor, 10,000 words: key to paint (ms)', value: ours.key, target: bare.key * SLOWEST_SHARE },
+    { name: 'Bare engine, 10,000 words: opening (ms)', value: bare.opening, target: Number.NaN },
+    { name: 'Editor, 10,000 words: opening (ms)', value: ours.opening, target: bare.opening * SLOWEST_SHARE },
+  ]
+}
