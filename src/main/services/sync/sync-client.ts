@@ -81,7 +81,8 @@ export class SyncServiceManager {
   /** True once the connection is open, undefined after its first failure. Never rejects. */
   connectServer(): Promise<true | undefined> {
     commonLog('runing in connectToWebSocketServer ')
-    const client = new WebSocket(this.baseUrl, { handshakeTimeout: this.reconnectMs })
+    // One message for each turn of the event loop: a sync of a thousand notes sends as many at once.
+    const client = new WebSocket(this.baseUrl, { handshakeTimeout: this.reconnectMs, allowSynchronousEvents: false })
     this.ws = client
     // An earlier connection may end long after a later one has taken its place.
     const isOvertaken = () => this.ws !== undefined && this.ws !== client

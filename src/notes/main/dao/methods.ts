@@ -49,8 +49,9 @@ export const printFailure =
 
 /** The named fields, as far as the record has them. */
 export function pick<T extends object, K extends keyof T>(record: T, fields: readonly K[]): Pick<T, K> {
-  const present = fields.filter((field) => record[field] !== undefined)
-  return Object.fromEntries(present.map((field) => [field, record[field]])) as Pick<T, K>
+  const picked = {} as Pick<T, K>
+  for (const field of fields) if (record[field] !== undefined) picked[field] = record[field]
+  return picked
 }
 
 export function omit<T extends object>(record: T, fields: readonly string[]): Partial<T> {
@@ -59,8 +60,10 @@ export function omit<T extends object>(record: T, fields: readonly string[]): Pa
 
 /** Moves a row's columns that begin with the prefix into a record of their own, without the prefix. */
 export function columnsWith<T>(prefix: string, row: object): T {
-  const columns = Object.entries(row).filter(([column]) => column.startsWith(prefix))
-  return Object.fromEntries(columns.map(([column, value]) => [column.slice(prefix.length), value])) as T
+  const record: Record<string, unknown> = {}
+  for (const column in row)
+    if (column.startsWith(prefix)) record[column.slice(prefix.length)] = Reflect.get(row, column)
+  return record as T
 }
 
 /** `t.guid AS t_guid, t.name AS t_name`: the other half of `columnsWith`. */

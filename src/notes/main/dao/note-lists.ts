@@ -3,7 +3,7 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import { LIVE, type Note, type NoteListQuery, type NotePage, type NoteRow } from '../../common/records'
-import { columnsWith, IS_ENCRYPTED, IS_PLAIN, LIST, prefixed, type Methods } from './methods'
+import { columnsWith, IS_ENCRYPTED, IS_PLAIN, LIST, pick, prefixed, type Methods } from './methods'
 
 const DEFAULT_ENTRIES = 50
 const BY_CREATION = 1
@@ -94,10 +94,12 @@ export async function listColumns(database: SqliteDatabase): Promise<string> {
 /** Makes one note of all its joined rows. Notes keep the order of their first rows. */
 export function foldNoteRows(rows: JoinedRow[], time: 'createTime' | 'updateTime'): NotePage {
   const notes = new Map<string, Required<Pick<Note, 'tags' | 'resources'>> & Note>()
+  const isOwn = (column: string) => !/^[nrt]_/.test(column) && !CONTENT_COLUMNS.includes(column)
+  const ownColumns = Object.keys(rows[0] ?? {}).filter(isOwn) as (keyof NoteRow)[]
   for (const row of rows) {
     let note = notes.get(row.guid)
     if (!note) {
-      note = { ...ownColumns(row), conflictTime: row.ex3, tags: [], resources: [] }
+      note = { ...pick(row, ownColumns), conflictTime: row.ex3, tags: [], resources: [] }
       notes.set(row.guid, note)
     }
     if (isNewTo(note.tags, row.t_guid)) note.tags.push(columnsWith('t_', row))
@@ -109,8 +111,3 @@ export function foldNoteRows(rows: JoinedRow[], time: 'createTime' | 'updateTime
 
 const isNewTo = (records: { guid: string }[], guid: string | null) =>
   Boolean(guid) && !records.some((record) => record.guid === guid)
-
-function ownColumns(row: JoinedRow): NoteRow {
-  const isOwn = (column: string) => !/^[nrt]_/.test(column) && !CONTENT_COLUMNS.includes(column)
-  return Object.fromEntries(Object.entries(row).filter(([column]) => isOwn(column))) as unknown as NoteRow
-}
