@@ -1,7 +1,7 @@
 /** Runs before each test file, so that all of them also pass on a busy computer. */
 import { afterAll, afterEach, vi } from 'vitest'
 
-/** The same limit as for `expect.poll` in vitest.config.ts. `vi.waitFor` and `vi.waitUntil` would give up after a second. */
+/** As for `expect.poll` in vitest.config.ts. `vi.waitFor` and `vi.waitUntil` would give up after a second. */
 const WAIT_MS = 30_000
 
 type Options = number | { timeout?: number; interval?: number }

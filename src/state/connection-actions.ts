@@ -1,7 +1,7 @@
 /** How the store `common` follows the connection dialog's pages and the phone's Wi-Fi. */
+import { eventBus } from '@/base/event-bus'
 import { deepCopy } from '@/base/deep-copy'
 import type { CommonState, ConnectionPage } from './common-state'
-import { connectedDevices } from './connected-devices'
 
 const MAX_HISTORY = 10
 const WIFI_QUALITIES = 3
@@ -57,7 +57,7 @@ export function connectionActions(state: CommonState) {
 
   /** Asks a connected device for fresh storage figures; they come with its answer. */
   function UPDATE_DEVICE_BASE_INFO({ deviceType = 'phone', mobileDeviceId }: DeviceQuestion) {
-    connectedDevices.getMobileDevice({ deviceType, mobileDeviceId })?.updateStorage()
+    eventBus.emit('storage-figures-wanted', { deviceType, mobileDeviceId })
   }
 
   return { SET_CONNECT_PAGE_HISTORY, SET_WIFI_QUALITY, UPDATE_DEVICE_BASE_INFO }
@@ -67,4 +67,10 @@ interface DeviceQuestion {
   deviceType?: string
   /** Without one the first connected device of the type is meant. */
   mobileDeviceId?: string
+}
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    'storage-figures-wanted': (device: DeviceQuestion) => void
+  }
 }

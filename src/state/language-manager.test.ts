@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
+import { eventBus } from '@/base/event-bus'
 import { useCommonStore } from './common-store'
-import { setConnectedDevices } from './connected-devices'
 import { LanguageManager } from './language-manager'
 
 afterEach(() => void vi.useRealTimers())
@@ -21,26 +21,14 @@ test.each([
 
 test('of several changes in a row the phones hear the last one', () => {
   vi.useFakeTimers()
-  const frames: string[] = []
-  const device = (name: string) => ({
-    device: {},
-    sendMessage: (text: string) => void frames.push(name + text),
-    updateStorage() {},
-    quorScreenServer: { sendMsg() {}, on() {} },
-  })
-  const devices = [device('phone '), device('pad ')]
-  setConnectedDevices({
-    getAllDevices: () => devices,
-    getConnectMobileDevice: () => devices[0],
-    getMobileDevice: () => undefined,
-  })
+  const settled = vi.fn()
+  eventBus.on('language-settled', settled)
   for (const region of ['zh_CN', 'en_US', 'ar_EG']) {
     LanguageManager.chooseLanguage(region)
     vi.advanceTimersByTime(30)
   }
-  expect(frames).toEqual([])
+  expect(settled).not.toHaveBeenCalled()
   vi.advanceTimersByTime(100)
-  const frame = 'SEND_LANG_CHANGE:{"lang":"ar_EG","isRtl":true}'
-  expect(frames).toEqual([`phone ${frame}`, `pad ${frame}`])
+  expect(settled.mock.calls).toEqual([[{ lang: 'ar_EG', isRtl: true }]])
   expect(Storage.getItem('currentLanguage')).toBe('ar_EG')
 })

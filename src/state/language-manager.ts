@@ -2,6 +2,7 @@
  * The page's language and region. A language that is chosen here turns the page, reaches the store, the main process
  * and every connected phone, and is remembered. Whoever chooses one also switches the texts (`setLocale`).
  */
+import { eventBus } from '@/base/event-bus'
 import { useDebounceFn } from '@vueuse/core'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import type { LanguageChange } from '@/base/common/app-messages'
@@ -11,9 +12,7 @@ import { DEFAULT_LANGUAGE, isKnownLanguage, isRtlLanguage } from '@/base/common/
 import { commonLog } from '@/base/common/log'
 import { Storage, type StorageKey, type StoredValues } from '@/base/common/storage'
 import { send } from '@/platform/channels'
-import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { useCommonStore } from './common-store'
-import { connectedDevices } from './connected-devices'
 
 /** Several changes within this time reach the phones as one. */
 const TELL_PHONES_AFTER_MS = 100
@@ -74,13 +73,7 @@ function tellStore() {
   useCommonStore().RECORD_RTL_MODE(LanguageManager.isRtl)
 }
 
-const tellPhones = useDebounceFn(() => {
-  const change = languageChange()
-  for (const device of connectedDevices.getAllDevices()) {
-    device.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.SEND_LANG_CHANGE, change)
-    device.sendMessage(`SEND_LANG_CHANGE:${JSON.stringify(change)}`)
-  }
-}, TELL_PHONES_AFTER_MS)
+const tellPhones = useDebounceFn(() => eventBus.emit('language-settled', languageChange()), TELL_PHONES_AFTER_MS)
 
 /** The main process stores these answers at each start. A page keeps the first that it reads. */
 function answers<K extends StorageKey>(question: string, key: K, absent: StoredValues[K]): () => StoredValues[K] {
@@ -92,5 +85,12 @@ function answers<K extends StorageKey>(question: string, key: K, absent: StoredV
       commonLog(`Browser Country ${key}:${known}`)
     }
     return known as StoredValues[K]
+  }
+}
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** The user has chosen a language, and no other since. Connected devices are told. */
+    'language-settled': (change: LanguageChange) => void
   }
 }

@@ -3,9 +3,8 @@ import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { programFacts } from '@/base/program'
 import { useCommonStore } from './common-store'
-import type { ConnectedDevice } from './connected-devices'
 
-export function getConnectStateFn(device: Pick<ConnectedDevice, 'sendMessage'>) {
+export function getConnectStateFn(device: { sendMessage(text: string): void }) {
   const { vireZuzaOn } = useCommonStore().appInfo
   const isNoteRelayOn = Boolean(Storage.getItem('note_relay') ?? true)
   const config = {

@@ -2,10 +2,11 @@
  * `MobileDeviceManager`: the one registry of connected phones and tablets, and the only place that holds their live
  * objects. Screens see copies of their records in the store.
  */
+import { eventBus } from '@/base/event-bus'
+import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { Storage } from '@/base/common/storage'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
-import { setConnectedDevices } from '@/state/connected-devices'
 import { ConnectionStore } from '../connection-store'
 import { HistoryPhoneUtil } from './device-history'
 import { findDeviceSetting, setStorageInfo } from './device-settings'
@@ -129,4 +130,11 @@ function log(operation: string, message: string) {
   logFrom('MobileDeviceManager', operation)(message)
 }
 
-setConnectedDevices(MobileDeviceManager)
+eventBus.on('storage-figures-wanted', (wanted) => MobileDeviceManager.getMobileDevice(wanted)?.updateStorage())
+
+eventBus.on('language-settled', (change) => {
+  for (const device of MobileDeviceManager.getAllDevices()) {
+    device.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.SEND_LANG_CHANGE, change)
+    device.sendMessage(`SEND_LANG_CHANGE:${JSON.stringify(change)}`)
+  }
+})

@@ -51,6 +51,12 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const isConnected = () => MobileDeviceManager.getAllDevices().length === 1
 const isPrompted = () => sent.some(({ args }) => args[0] === 'disconnectprompt')
 
+test('tells the phone of a new language', async () => {
+  await connect()
+  eventBus.emit('language-settled', { lang: 'ar_EG', isRtl: true })
+  await expect.poll(() => phone.frames).toContain('SEND_LANG_CHANGE:{"lang":"ar_EG","isRtl":true}')
+})
+
 test('beats, and keeps a phone that has gone quiet only while it can be reached', async () => {
   await connect()
   phone.behaviour.heartbeats = false
