@@ -36,7 +36,7 @@ export function convertTodoLists(editor: Editor) {
           .map((item) => {
             const done = String(/(^|\s)done(\s|$)/.test(item.attr('class') ?? ''))
             const content = takeContent(item, 'li')
-            return createNode('todo-item', { done }, content.length === 1 && content[0]!.name === 'br' ? [] : content)
+            return createNode('todo-item', { done }, content)
           })
         list.replace(createNode('qnote-todo', {}, items))
       },
@@ -53,9 +53,15 @@ const isHolder = (item: AstNode) => LISTS.includes(item.firstChild?.name ?? '') 
 /** Without bare paragraph tags, and without nested items: those become items of their own. */
 function takeContent(item: AstNode, itemName: string): AstNode[] {
   for (const node of descendants(item)) {
-    if (node.name === 'p' && !node.attributes?.length) node.unwrap()
+    if (node.name !== 'p' || node.attributes?.length) continue
+    // Its line stays a line.
+    if (node.prev && node.prev.name !== 'br') node.parent!.insert(createNode('br'), node, true)
+    if (node.next && node.lastChild?.name !== 'br') node.append(createNode('br'))
+    node.unwrap()
   }
-  return item.children().filter((child) => child.name !== itemName && !child.getAll(itemName).length)
+  const content = item.children().filter((child) => child.name !== itemName && !child.getAll(itemName).length)
+  // A break that only ends the last line is the browser's.
+  return content.at(-1)?.name === 'br' && content.at(-2)?.name !== 'br' ? content.slice(0, -1) : content
 }
 
 export function tickOnClick(editor: Editor) {

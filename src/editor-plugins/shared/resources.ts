@@ -4,13 +4,11 @@ import type { FileManagerMembers } from '@/data/files/file-manager'
 import { findInNote, getAttr } from './dom'
 import { fire, showMessage } from './events'
 
-/** The page's file services. A page that only repairs notes has none, and one without notes has no look-ups. */
-export const fileManager = () =>
-  globalThis.FileManager as
-    (FileManagerMembers & { getResourceFileNameToGuidMap?(): Record<string, string> }) | undefined
+/** The page's file services. A page that only repairs notes has none. */
+export const fileManager = (): FileManagerMembers | undefined => globalThis.FileManager
 
 export function audioGuidByName(name: string): string {
-  const guids = (name && fileManager()?.getResourceFileNameToGuidMap?.()) || {}
+  const guids = (name && fileManager()?.getResourceFileNameToGuidMap()) || {}
   return guids[`${name}.wav`] || guids[`${name}.mp3`] || guids[`${name}.m4a`] || ''
 }
 

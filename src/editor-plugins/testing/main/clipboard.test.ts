@@ -129,3 +129,14 @@ test('what does not fit into the title goes to the start of the content', async 
   expect(await savedNote()).toMatch(/^<qnote-title>a{63}<\/qnote-title>.*<p>😀&lt;b&gt;<\/p>$/)
   expect(await messages()).toEqual(['已达最大字数'])
 })
+
+test('a selected block is copied whole', async () => {
+  const block = '<qnote-unknown alt="a"><new-tag>b</new-tag></qnote-unknown>'
+  await load(`<p>^</p>${block}`)
+  await page.evaluate(`editor.selection.select(editor.dom.select('.plugin-qnoteunknown')[0])`)
+  await press('Control+c')
+  await expect.poll(clipboardText).toContain('请升级至最新版本')
+  await load('<p>x^</p>')
+  await press('Control+v')
+  expect(await content()).toContain(`<p>x</p>${block}`)
+})

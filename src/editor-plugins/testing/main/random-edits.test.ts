@@ -67,7 +67,7 @@ test.each(seeds)('random edits %i throw nothing, are saved as they load, and can
 
   await load(edited, '')
   // A space that an edit has left at the edge of a line is invisible, and goes when the note is loaded.
-  const meaning = (xml: string) => xml.replace(/ +(?=<)|(?<=>) +/g, '')
+  const meaning = (xml: string) => xml.replace(/ +(?=<\/(?:p|li|todo-item)>)|(?<=<(?:p|li|todo-item)\b[^>]*>) +/g, '')
   const again = await savedNote()
   expect(meaning(again), done.join()).toBe(meaning(edited))
   await load(again, '')
