@@ -11,6 +11,7 @@ import { openControl, type Commands } from './control-route.ts'
 import { AccountService } from './cloud/account.ts'
 import { CloudDisk } from './cloud/cloud-disk.ts'
 import { AlbumService } from './cloud/album.ts'
+import { AnalyticsService } from './cloud/analytics.ts'
 import { CalendarService } from './cloud/calendar.ts'
 import { FeedbackService } from './cloud/feedback.ts'
 import { NotesService } from './cloud/notes.ts'
@@ -58,6 +59,7 @@ export class StandInCloud {
   readonly account = new AccountService()
   readonly disk = new CloudDisk(() => this.url)
   readonly album = new AlbumService()
+  readonly analytics = new AnalyticsService()
   readonly calendar = new CalendarService()
   readonly feedback = new FeedbackService()
   readonly notes = new NotesService()

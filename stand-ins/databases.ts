@@ -1,10 +1,11 @@
 /**
- * Makes the databases that the sync service owns, so far as the program relies on finding them.
+ * Makes the databases that other programs own, so far as the program relies on finding them.
  * `npm start` and tests call it; what is there already stays as it is.
  */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { appPaths } from '../src/platform/main/app-paths.ts'
+import { openReportDatabase } from './report-queue.ts'
 import { openAlbumDatabase } from './sync-service/album-tables.ts'
 import { openCalendarDatabase } from './sync-service/calendar-tables.ts'
 import { openNotesDatabase } from './sync-service/note-tables.ts'
@@ -16,4 +17,5 @@ export function makeDatabases(folder = databaseFolder()) {
   openCalendarDatabase(folder).close()
   openNotesDatabase(folder).close()
   openAlbumDatabase(folder).close()
+  openReportDatabase(folder).close()
 }

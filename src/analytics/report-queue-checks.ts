@@ -1,7 +1,7 @@
 /** The main window's checks of the analytics queue: it reports database failures and duplicate events. */
 import { hybridBridge } from '@/base/bridge'
 import { commonLog } from '@/base/common/log'
-import '@/base/common/service-bridge'
+import './common/queue-bridge'
 import { sendTask } from './entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from './events'
 

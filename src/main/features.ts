@@ -3,6 +3,8 @@
  * installed while the browser starts, so each only registers its handlers and loads its real code on first use.
  */
 import installAlbum from '@/album/main/install'
+import installAnalytics from '@/analytics/main/install'
+import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import installCalendar from '@/calendar/main/install'
 import installConnection from '@/connection/main/install'
 import installHelperPrograms from '@/helper-programs/main/install'
@@ -10,6 +12,7 @@ import installMirror from '@/mirror/main/install'
 import installNotes from '@/notes/main/install'
 import installSettings from '@/screens/settings/main/install'
 import { sendCommand } from './services/sync/sync-bridge'
+import { sendMsgToRender } from './windows/send-to-main-page'
 
 const features = [
   installHelperPrograms,
@@ -19,6 +22,7 @@ const features = [
   installCalendar,
   installNotes,
   () => installAlbum(sendCommand),
+  () => installAnalytics((failure) => sendMsgToRender(APP_MESSAGE_ENUM.POINT_DATABASE_ERROR, failure)),
 ]
 
 export function installFeatures() {

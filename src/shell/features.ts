@@ -1,4 +1,5 @@
 /** The features of the main window's page. A new one is a folder with an `install.ts`, and a line in this list. */
+import analyticsFeature from '@/analytics/install'
 import { commonLog } from '@/base/common/log'
 import { errorText } from '@/base/common/error-text'
 import type { Feature } from '@/base/feature'
@@ -9,10 +10,24 @@ import mirror from '@/mirror/install'
 import notes from '@/notes/install'
 import connectionScreens from '@/screens/connection/install'
 import settings from '@/screens/settings/install'
+import { useCommonStore } from '@/state/common-store'
 import noteFiles from '@/state/note-files'
 import sync from '@/sync/install'
 
-const features: Feature[] = [sync, noteFiles, connection, mirror, editor, calendar, notes, connectionScreens, settings]
+const analytics = analyticsFeature(() => useCommonStore().netStatus)
+
+const features: Feature[] = [
+  analytics,
+  sync,
+  noteFiles,
+  connection,
+  mirror,
+  editor,
+  calendar,
+  notes,
+  connectionScreens,
+  settings,
+]
 
 export const featureRoutes = features.flatMap(({ routes = [] }) => routes)
 export const featureDialogs = features.flatMap(({ dialogs = [] }) => dialogs)

@@ -2,6 +2,7 @@
 import { uiKitRegistration } from '@/ui-kit/registration'
 import { createApp, h } from 'vue'
 import { RouterView } from 'vue-router'
+import { initTask } from '@/analytics/game-task'
 import { loadTexts, texts } from '@/base/texts'
 import { receivePrompts } from '@/screens/connection/prompt/prompt'
 import { LanguageManager } from '@/state/language-manager'
@@ -21,4 +22,5 @@ async function showApp() {
   uiKitRegistration(app)
   logErrors(app)
   app.use(pinia).use(texts).use(disconnectPromptRouter).mount('#app')
+  initTask()
 }

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ReportRow } from '@/base/common/service-bridge'
 import { databaseFolder } from '@/data/main/sqlite-database'
+import type { ReportRow } from '../common/queue-bridge'
 import { BuriedPointDao } from './report-queue'
 
 const COLUMNS =
@@ -52,6 +52,9 @@ test('events that are stored more than once, the most frequent first', async () 
 test('a failed write stores nothing, and says what failed', async () => {
   const rows: ReportRow[] = [report('A', 1), { ...report('A', 2), eventID: null }]
   await expect(queue.batchInsertReportStaus(rows)).rejects.toMatch(/^report db insert catch error:/)
+  await expect(queue.batchInsertReportStaus([{ _id: 7, eventID: 'A' }])).rejects.toMatch(
+    /^report db insert catch error:/,
+  )
   expect(await queue.getReportList()).toEqual([])
   new DatabaseSync(file).exec('DROP TABLE OperLog')
   expect(await queue.getReportList()).toBeUndefined()

@@ -3,25 +3,21 @@
  * writes into it; the main window's page takes the events out, and puts back those that could not be delivered.
  */
 import { commonLog } from '@/base/common/log'
-import type { ReportRow } from '@/base/common/service-bridge'
 import { BuriedPointDataBase } from '@/data/main/database-names'
 import { SqliteDatabase, type RowValues } from '@/data/main/sqlite-database'
+import type { RepeatedReport, ReportRow } from '../common/queue-bridge'
+import { BATCH_SIZE } from '../common/task-constants'
 
 const { DATA_BASE_NAME, REPORT_TABLE_NAME } = BuriedPointDataBase
 
-const BATCH_SIZE = 100
+/** Field names become part of the insert statement, so a request may use no others. */
+const WRITTEN_COLUMNS = new Set(['eventID', 'value', 'createTime', 'pType', 'status'])
+
 /** The other program holds the file's lock for moments only. */
 const BUSY_TIMEOUT_MS = 5000
 
 const REPEATED = `SELECT COUNT(*) AS count, eventID, createTime FROM ${REPORT_TABLE_NAME}
   GROUP BY eventID, createTime HAVING COUNT(*) > 1 ORDER BY count DESC LIMIT 10000`
-
-/** Events that are stored more than once. */
-export interface RepeatedReport {
-  count: number
-  eventID: string
-  createTime: number
-}
 
 export class BuriedPointDao extends SqliteDatabase {
   private static instance?: BuriedPointDao
@@ -48,20 +44,30 @@ export class BuriedPointDao extends SqliteDatabase {
   }
 
   async batchDeleteReportStaus(rows: ReportRow[]): Promise<void> {
-    const places = rows.map(() => '?').join()
+    let isInStatement = false
     try {
       const ids = rows.map(({ _id }) => _id)
-      await this.transaction(() => this.run(`DELETE FROM ${REPORT_TABLE_NAME} WHERE _id IN (${places})`, ids))
+      await this.transaction(async () => {
+        isInStatement = true
+        await this.run(`DELETE FROM ${REPORT_TABLE_NAME} WHERE _id IN (${ids.map(() => '?')})`, ids)
+        isInStatement = false
+      })
       commonLog(`[db]batchDeleteReportStaus:success:${rows.length}`)
     } catch (error) {
-      commonLog(`[db]batchDeleteReportStaus:error:${error}`)
-      throw `report db delete error:${error}`
+      if (isInStatement) {
+        commonLog(`[db]batchDeleteReportStaus:error:${error}`)
+        throw `report db delete error:${error}`
+      }
+      commonLog(`[db]batchDeleteReportStaus uncaughtException:${error}`, 'error')
+      throw `report db delete catch error:${error}`
     }
   }
 
   async batchInsertReportStaus(rows: ReportRow[]): Promise<void> {
     commonLog('batchInsertReportStaus')
     try {
+      const unknown = rows.flatMap(Object.keys).find((name) => !WRITTEN_COLUMNS.has(name))
+      if (unknown !== undefined) throw new Error(`unknown column ${unknown}`)
       const failure = await this.insertMany(REPORT_TABLE_NAME, rows as RowValues[])
       if (failure instanceof Error) throw failure
     } catch (error) {

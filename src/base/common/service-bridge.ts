@@ -27,12 +27,6 @@ export interface ExportResult {
   data?: Uint8Array
 }
 
-/** One queued analytics event. */
-export interface ReportRow {
-  _id?: number
-  [column: string]: unknown
-}
-
 export interface LoginItemRequest {
   /** Relative to the program's folder. */
   path: string
@@ -56,10 +50,6 @@ declare module './bridge' {
     /** A listener: every message of the sync service. */
     'common/monitorUpdateMessage': (window: { winId: string | number }) => SyncServiceMessage
     'common/repairWinService': () => void
-    'common/getReportList': () => ReportRow[] | undefined
-    'common/batchDeleteReportStaus': (rows: ReportRow[]) => void
-    'common/batchInsertReportStaus': (rows: ReportRow[]) => void
-    'common/getRepeatReportList': () => { count: number; eventID: string; createTime: number }[]
     'common/triggerExportFile': (request: ExportRequest) => ExportResult
     'common/exportDialogSave': (path: string) => void
     'common/triggerRecallOfficeSoft': (document: { filePath: string }) => { msg: string; err?: unknown }

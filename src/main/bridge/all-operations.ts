@@ -8,7 +8,6 @@ import { loginItemOperations, macLoginItemOperations } from './login-item-operat
 import { macWindowOperations } from './mac-window-operations'
 import { notificationOperations } from './notification-operations'
 import { reachabilityOperations } from './reachability-operations'
-import { reportOperations } from './report-operations'
 import { windowOperations } from './window-operations'
 
 export function offerOperations() {
@@ -19,7 +18,6 @@ export function offerOperations() {
     ...loginItemOperations,
     ...pictureOperations,
     ...reachabilityOperations,
-    ...reportOperations,
     runDataBaseMethod: runCommonDataBaseMethod,
   })
   addBridges('mac', { ...macWindowOperations, ...macLoginItemOperations })

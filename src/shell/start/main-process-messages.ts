@@ -3,7 +3,6 @@
  * first messages come right then.
  */
 import '@/base/common/service-bridge'
-import { buryPointDbErrorHandle } from '@/analytics/report-queue-checks'
 import { hybridBridge } from '@/base/bridge'
 import {
   APP_MESSAGE_ENUM,
@@ -52,7 +51,6 @@ function listenAsMainWindow() {
     commonLog('OPEN_LOGIN_DIALOG')
     eventBus.emit(EVENT_BUS_ENUM.EVOKE_LOGIN)
   })
-  on(APP_MESSAGE_ENUM.POINT_DATABASE_ERROR, buryPointDbErrorHandle)
   if (useSystemStore().sys.isMac) on(SERVER_MESSAGE_ENUM.OPEN_DIALOG, startMacServices)
 }
 

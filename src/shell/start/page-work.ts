@@ -4,7 +4,6 @@
  */
 import '@/base/common/service-bridge'
 import { watch } from 'vue'
-import { totalRepeatBuryPoint } from '@/analytics/report-queue-checks'
 import { hybridBridge } from '@/base/bridge'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
@@ -30,11 +29,7 @@ import {
   webStartEnter,
 } from '../frame/shell-reports'
 import { useSystemStore } from '@/state/system-store'
-import { startBatchBuriedPointReport } from './report-queue'
 import { reportEachDay, reportEntry, reportStart } from './usage-reports'
-
-/** Before the first batch leaves the queue. */
-const COUNT_REPEATS_AFTER_MS = 60_000
 
 export async function startPageWork() {
   eventBus.on(EVENT_BUS_ENUM.QUIT_NOTIFY, CommonMsgTips.quitAppTips)
@@ -56,10 +51,7 @@ export async function startPageWork() {
   reportEntry()
   if (isWeb) return
   reportUse()
-  if (!getISMainWindow()) return
-  reUploadLog()
-  startBatchBuriedPointReport()
-  setTimeout(totalRepeatBuryPoint, COUNT_REPEATS_AFTER_MS)
+  if (getISMainWindow()) reUploadLog()
 }
 
 async function readWebUser() {
@@ -114,7 +106,6 @@ function reportUse() {
   on(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT, () => {
     if (useSystemStore().sys.isWin) void checkSpace()
     exportBrolaneReport()
-    startBatchBuriedPointReport()
   })
   Storage.setItem('notificationDownloadImage', false)
   reportEachDay()

@@ -1,0 +1,41 @@
+/** Joins the report queue to the main process. A failure is told to the main window, and the caller gets no reply. */
+import { addBridges } from '@/base/main/bridge'
+import type { ReportRow } from '../common/queue-bridge'
+import type { BuriedPointDao } from './report-queue'
+
+enum Operation {
+  INSERT = 1,
+  DELETE = 2,
+  QUERY = 4,
+}
+
+export default function install(tellFailure: (failure: { errorType: Operation; errorDesc: string }) => void) {
+  function handler<Data, Result>(
+    name: string,
+    errorType: Operation,
+    work: (queue: BuriedPointDao, data: Data) => Promise<Result>,
+  ) {
+    return async (data: Data, reply: (result: Result) => void) => {
+      try {
+        const queue = (await import('./report-queue')).BuriedPointDao.getInstance()
+        const result = await work(queue, data)
+        __log.info(`[bridge]${name} success`)
+        reply(result)
+      } catch (errorDesc) {
+        __log.error(`[bridge]${name} error: ${errorDesc}`)
+        tellFailure({ errorType, errorDesc: String(errorDesc) })
+      }
+    }
+  }
+
+  addBridges('common', {
+    getReportList: handler('getReportList', Operation.QUERY, (queue) => queue.getReportList()),
+    getRepeatReportList: handler('getRepeatReportList', Operation.QUERY, (queue) => queue.getRepeatReportList()),
+    batchDeleteReportStaus: handler('batchDeleteReportStaus', Operation.DELETE, (queue, rows: ReportRow[]) =>
+      queue.batchDeleteReportStaus(rows),
+    ),
+    batchInsertReportStaus: handler('batchInsertReportStaus', Operation.INSERT, (queue, rows: ReportRow[]) =>
+      queue.batchInsertReportStaus(rows),
+    ),
+  })
+}
