@@ -16,6 +16,7 @@ import { CalendarService } from './cloud/calendar.ts'
 import { FeedbackService } from './cloud/feedback.ts'
 import { NotesService } from './cloud/notes.ts'
 import { QrGateway, TOO_MANY_REFRESHES } from './cloud/qr-gateway.ts'
+import { UpdateFeed } from './cloud/update-feed.ts'
 import {
   RawAnswer,
   Refusal,
@@ -64,6 +65,7 @@ export class StandInCloud {
   readonly feedback = new FeedbackService()
   readonly notes = new NotesService()
   readonly qrGateway = new QrGateway()
+  readonly updates = new UpdateFeed()
 
   readonly #told = new Map<string, CloudAnswer[]>()
   #server: Server | undefined

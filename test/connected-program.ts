@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { PORTS } from '../src/base/common/ports'
 import { startCloud } from '../stand-ins/cloud'
+import type { Offer } from '../stand-ins/cloud/update-feed'
 import { startConnectService } from '../stand-ins/connect-service'
 import { describePhone } from '../stand-ins/connect-service/phones-in-reach'
 import { startPhone, type PhoneOptions, type StandInPhone } from '../stand-ins/phone'
@@ -22,12 +23,20 @@ export interface Surroundings {
   /** Somebody is signed in. */
   signedIn?: boolean
   stored?: Record<string, unknown>
+  /** What the update feed offers. */
+  release?: Offer
   /** The command-line switches. */
   switches?: string[]
   env?: Record<string, string>
 }
 
-export async function startAmongStandIns({ signedIn = false, stored, switches, env }: Surroundings = {}) {
+export async function startAmongStandIns({
+  signedIn = false,
+  stored,
+  release = 'none',
+  switches,
+  env,
+}: Surroundings = {}) {
   const phones: StandInPhone[] = []
   const service = await startConnectService({
     ports: [PORTS.connectService, PORTS.mtpService],
@@ -35,6 +44,7 @@ export async function startAmongStandIns({ signedIn = false, stored, switches, e
     lookEvery: 100,
   })
   const cloud = await startCloud()
+  cloud.updates.offer = release
   const userInfo = { openId: ACCOUNT, token: 'stand-in-token', quor_account_cookie_pexo_openid: ACCOUNT }
   // Automatic connection is off, so that only the test connects devices.
   const store = { currentLanguage: 'en_US', LoginDevice: false, ...(signedIn && { userInfo }), ...stored }

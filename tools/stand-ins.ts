@@ -21,6 +21,7 @@ const HELPER_PROGRAM = resolve('stand-ins/helper-program.ts')
 /** What the main process needs to know to reach them. */
 export const standInSettings = {
   TOLVANE_HELPER_STAND_IN: HELPER_PROGRAM,
+  TOLVANE_APK_STAND_IN: resolve('stand-ins/apks'),
   TOLVANE_CLOUD_STAND_IN: `http://127.0.0.1:${PORTS.cloudStandIn}`,
 }
 

@@ -106,6 +106,8 @@ export interface SettingsPageLink {
 export interface BusEvents {
   /** Code below the screens asks the main window's router to show a route. */
   'go-to-route': (route: string | { name: string; params: Record<string, string> }) => void
+  /** A phone can't be connected until these APK files are installed through its server at `baseUrl`. */
+  'phone-apps-outdated': (files: string[], baseUrl: string) => void
   [EVENT_BUS_ENUM.VDIALOG]: (isCloseShown: boolean) => void
   [EVENT_BUS_ENUM.CLOSE_SETUP_DIALOG]: () => void
   /** A settings page shows one of its sub-pages. */

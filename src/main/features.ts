@@ -11,8 +11,12 @@ import installHelperPrograms from '@/helper-programs/main/install'
 import installMirror from '@/mirror/main/install'
 import installNotes from '@/notes/main/install'
 import installSettings from '@/screens/settings/main/install'
+import installUpgrade from '@/upgrade/main/install'
+import { openMainWindow } from './globals'
+import { RelationServiceManager } from './services/mac-services'
 import { sendCommand } from './services/sync/sync-bridge'
 import { sendMsgToRender } from './windows/send-to-main-page'
+import { openWindowsInPlaceOfUpdate } from './start/first-windows'
 
 const features = [
   installHelperPrograms,
@@ -23,6 +27,12 @@ const features = [
   installNotes,
   () => installAlbum(sendCommand),
   () => installAnalytics((failure) => sendMsgToRender(APP_MESSAGE_ENUM.POINT_DATABASE_ERROR, failure)),
+  () =>
+    installUpgrade({
+      mainWindow: openMainWindow,
+      openWindows: openWindowsInPlaceOfUpdate,
+      services: RelationServiceManager.getInstance(),
+    }),
 ]
 
 export function installFeatures() {

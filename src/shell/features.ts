@@ -13,6 +13,7 @@ import settings from '@/screens/settings/install'
 import { useCommonStore } from '@/state/common-store'
 import noteFiles from '@/state/note-files'
 import sync from '@/sync/install'
+import upgrade from '@/upgrade/install'
 
 const analytics = analyticsFeature(() => useCommonStore().netStatus)
 
@@ -25,6 +26,7 @@ const features: Feature[] = [
   editor,
   calendar,
   notes,
+  upgrade,
   connectionScreens,
   settings,
 ]

@@ -1,5 +1,6 @@
 /** Asks a phone that is to be connected whether its apps are new enough, and what device it is. */
 import { errorText } from '@/base/common/error-text'
+import { eventBus } from '@/base/event-bus'
 import { newErrorX, ConnectionErrorCode } from '@/protocol/common/connection-error'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
@@ -10,7 +11,6 @@ import { httpClient } from '../services/http-client'
 import { httpRequest } from './http-request'
 import { logFrom } from '../log'
 import { DONE, introduceComputer, ROUTER, type BaseInfo, type PhoneAnswer } from '../device/phone-server'
-import { surroundings } from '../surroundings'
 
 const VERSION_TIMEOUT_MS = 4000
 const BASE_INFO_TIMEOUT_MS = 2000
@@ -62,7 +62,7 @@ export async function checkVersion(address: PhoneAddress, connectionId: string, 
     const packages = packagesToUpgrade(answer.data)
     if (!packages.length) return
     log('mobile device brolane version is avaliable')
-    surroundings.offerPhoneUpgrade(packages, address.baseUrl)
+    eventBus.emit('phone-apps-outdated', packages, address.baseUrl)
     throw NEED_UPDATE
   } catch (error) {
     log(`catch error: ${errorText(error)}`)

@@ -11,7 +11,7 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { createConnectionId } from '@/base/random'
-import { surroundConnection } from '../surroundings'
+import { eventBus } from '@/base/event-bus'
 import { WebsocketManager, type ConnectDeviceOptions } from './websocket-manager'
 import { provideTestChannels } from '../device/test-channels'
 
@@ -97,7 +97,7 @@ test('connects a phone, introduces itself in order, and lets it go', async () =>
 })
 
 const offered = vi.fn()
-surroundConnection({ offerPhoneUpgrade: offered })
+eventBus.on('phone-apps-outdated', offered)
 
 test.each([
   ['is locked', { versionAnswer: '0007' }, {}, 9201, '0007', 1],

@@ -1,15 +1,15 @@
 // @vitest-environment node
 import { beforeEach, expect, test, vi } from 'vitest'
+import { eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { beginAttempt } from '../modes/attempt'
-import { surroundConnection } from '../surroundings'
 import { cancelAttempt, startPage, tellPage } from './test-computer'
 
 const offerPhoneUpgrade = vi.fn()
-surroundConnection({ offerPhoneUpgrade })
+eventBus.on('phone-apps-outdated', offerPhoneUpgrade)
 startPage()
 
 const entry = { id: 'STANDINPAD01', type: 'pad', model: 'Pad' }

@@ -1,5 +1,6 @@
 /** Tells the user what keeps a phone at the cable from being connected, as the main process finds it out over adb. */
 import { isWeb } from '@/base/common/build'
+import { eventBus } from '@/base/event-bus'
 import { ConnectionErrorCode, ErrorX } from '@/protocol/common/connection-error'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
@@ -8,7 +9,6 @@ import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MODAL_PAGE } from '../dialog/modal-pages'
-import { surroundings } from '../surroundings'
 import { WebsocketManager } from '../attempt/websocket-manager'
 import { receive } from './receive'
 
@@ -59,5 +59,5 @@ async function offerUpgrade(entry: AdbDeviceEntry, port: number, updateFiles: st
   const ready = ConnectionStore.get_phoneReadytoConnect()
   const reason = new ErrorX(ConnectionErrorCode.needUpdate)
   await ConnectionModal.show_phone_conncect_failed({ deviceType: ready?.deviceType }, ready, reason)
-  surroundings.offerPhoneUpgrade(updateFiles, `http://127.0.0.1:${port}`)
+  eventBus.emit('phone-apps-outdated', updateFiles, `http://127.0.0.1:${port}`)
 }

@@ -19,6 +19,7 @@ import { facts, isMac } from '@/platform/main/facts'
 import { endLeftPrograms } from '@/platform/main/left-programs'
 import { removeLeftPaths, removeTemporaryPaths } from '@/platform/main/temporary-paths'
 import { registerScheme } from '@/platform/main/url-scheme'
+import { forgetPendingInstallation, hasPostponedInstallation, UpdateManager } from '@/upgrade/main/update-manager'
 import { offerOperations } from '../bridge/all-operations'
 import { initBridgeListener } from '@/base/main/bridge'
 import { answerPages } from '../channels/all-channels'
@@ -27,17 +28,14 @@ import { openMainWindow } from '../globals'
 import { initAppLifecycle } from '../lifecycle'
 import { registerCrashReporter } from '../logs/crash-reports'
 import { removeForgottenLogs } from '../logs/log-channels'
-import { getMenuTemplate } from '../menu'
-import { initTray } from '../tray'
-import { createDisconnectPromptWindow, relayToNotificationWindows } from '../windows/notification-windows'
-import { shown } from '@/platform/main/shown'
-import { createWindow } from '../windows/main-window'
+import { relayToNotificationWindows } from '../windows/notification-windows'
 import { displayMetricsChanged, noteUsableHeight } from '../windows/display-zoom'
 import { DunmereServiceSDKProcessMain } from '@/helper-programs/main/launchers/helper-programs'
 import { startServices } from '../services/start'
 import { startTamberlin, getLiveBroadcastSoftwares } from '../services/tools/mirroring-tools'
 import type { StartSwitches } from './command-line'
 import { noteConnectionRequest } from './connection-request'
+import { openFirstWindows } from './first-windows'
 import { storeHardwareInfo } from './hardware-info'
 import { onWindowMounted } from './window-mounted'
 
@@ -45,7 +43,6 @@ export { onSecondStart } from './second-start'
 
 /** Links that begin with it bring the program up. */
 const OWN_SCHEME = 'myapp'
-const SMALL_WINDOWS_AFTER_MS = 200
 const LATER_MS = 300
 const LIVE_SOFTWARE_POLL_MS = 60_000
 /** How long the program's end waits for a write that another program's lock holds up. */
@@ -113,17 +110,9 @@ export async function onReady() {
   __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
   noteUsableHeight()
   displays.on('changed', displayMetricsChanged)
-  const opened = createWindow()
-  shown.menu = getMenuTemplate()
-  // The tray's program would slow the first screen down.
-  globalThis.__mainWindow?.page.once('loaded', () => setTimeout(initTray, SMALL_WINDOWS_AFTER_MS))
-  setTimeout(createDisconnectPromptWindow, SMALL_WINDOWS_AFTER_MS)
-  if (isMac()) {
-    Storage.setItem('closeAfterUpdate', { closeAfterUpdate: 0 })
-    Storage.setItem('updateDir', { updateDir: '' })
-  } else if (!Storage.has('usbAutoOpenBrolane')) {
-    Storage.setItem('usbAutoOpenBrolane', false)
-  }
+  const opened = hasPostponedInstallation() ? UpdateManager.getInstance().downloadNotInstalled() : openFirstWindows()
+  if (isMac()) forgetPendingInstallation()
+  else if (!Storage.has('usbAutoOpenBrolane')) Storage.setItem('usbAutoOpenBrolane', false)
   Storage.removeItem('subWinSize')
   setTimeout(startLaterWork, LATER_MS)
   await opened

@@ -106,12 +106,6 @@ async function stopServices(services: RelationServiceManager, window: AppWindow)
   __log.info('app quit by quitAndInstall')
   closeNotificationWindows()
   services.resetRestartNowflags()
-  installUpdate()
-}
-
-// The update manager puts its own way of ending the program in here.
-let installUpdate = () => app.quit()
-
-export function useUpdateInstaller(install: () => void) {
-  installUpdate = install
+  // The updater is waiting for this program to end, and installs then.
+  app.quit()
 }

@@ -1,4 +1,5 @@
 /** The folders that the program uses. TOLVANE_DATA names another application-data directory. */
+import { existsSync } from 'node:fs'
 import os from 'node:os'
 import { join, resolve } from 'node:path'
 import { facts } from './facts.ts'
@@ -25,9 +26,11 @@ export const appPaths = {
   get exeDir(): string {
     return executableFolder
   },
-  /** What starts the program: the launcher that the build puts beside its folders. */
+  /** What starts the program: the launcher of its package, or else the one that the build puts beside its folders. */
   get exePath(): string {
-    return join(executableFolder, process.platform === 'win32' ? 'tolvane.cmd' : 'tolvane')
+    const [packaged, built] =
+      process.platform === 'win32' ? ['Tolvane.exe', 'tolvane.cmd'] : ['../MacOS/tolvane', 'tolvane']
+    return join(executableFolder, existsSync(join(executableFolder, packaged)) ? packaged : built)
   },
   get resources(): string {
     return facts.platform === 'darwin' ? resolve(executableFolder, '../Resources') : executableFolder

@@ -18,12 +18,6 @@ export function loginSuccesReport() {
   if (!isWeb) sendTask({ eventId: EVENT.PC_LOGGIN_SUCCESS, params: { succ: 1 } })
 }
 
-export function updateReport(restartNow: boolean, button: unknown) {
-  if (isWeb) return
-  const eventId = restartNow ? EVENT.PC_CLICK_RESTART_NOW : EVENT.PC_CLICK_FORCED_UPDATATE
-  sendTask({ eventId, params: { button } })
-}
-
 export const webStartEnter = () => sendTask({ eventId: EVENT.WEB_START_ENTER, params: { enter: 1 } })
 
 export const exportBrolaneReport = () => traceTask({ eventId: EVENT.PC_EXPORT_BROLANE_REPORT, params: { exposure: 1 } })

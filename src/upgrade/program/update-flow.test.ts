@@ -10,7 +10,8 @@ import { useCommonStore } from '@/state/common-store'
 import { noteLines, sizeText } from './offer'
 import { UpdateStep, useUpdateFlow } from './update-flow'
 
-const { APP_UPDATE_MESSAGE, DOWNLOADED, UPDATE_NETWORK_ERR, UPDATE_PROCESS } = UPDATE_MESSAGE_ENUM
+const { APP_UPDATE_MESSAGE, DOWNLOADED, OTHER_ERRR, UPDATE_NETWORK_ERR, UPDATE_PROCESS, UPDATE_SHA512 } =
+  UPDATE_MESSAGE_ENUM
 
 const info: UpdateInfo = {
   version: '2.0.0',
@@ -116,6 +117,16 @@ test('without a network a forced download can only be waited for', async () => {
   await nextTick()
   expect(flow.showNoNetDig.value).toBe(false)
 })
+
+test.each([UPDATE_NETWORK_ERR, UPDATE_SHA512, OTHER_ERRR])(
+  'after %s an optional update is offered again',
+  (channel) => {
+    offer()
+    flow.updateNow()
+    tell(channel)
+    expect([flow.updateStep.value, flow.showUpdateDig.value]).toEqual([UpdateStep.OFFERED, true])
+  },
+)
 
 test('while the settings show the update, no dialog covers them until they ask for it', () => {
   eventBus.emit(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, true)

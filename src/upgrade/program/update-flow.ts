@@ -16,7 +16,6 @@ import { t } from '@/base/texts'
 import { CommonMsgTips } from '@/base/topics'
 import { once, send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
-import { updateReport } from '../frame/shell-reports'
 import { useSystemStore } from '@/state/system-store'
 import { $message } from '@/ui-kit/feedback/message'
 import { useBusEvent, useChannel } from '@/base/listeners'
@@ -40,6 +39,10 @@ const MAC_SECOND_CHECK_MS = 3000
 enum Button {
   UPDATE = 1,
   NOT_NOW = 2,
+}
+
+function updateReport(isOptional: boolean, button: Button) {
+  sendTask({ eventId: isOptional ? EVENT.PC_CLICK_RESTART_NOW : EVENT.PC_CLICK_FORCED_UPDATATE, params: { button } })
 }
 
 const { PROCESS, CANCEL, COMPLETE } = UPGRADE_STATUS_ENUM
@@ -223,19 +226,34 @@ export function useUpdateFlow() {
     state.updateAllProgress = state.updateProgress = 0
     send(UPDATE_MESSAGE_ENUM.STOP_DOWNLOAD)
     state.updateStep = UpdateStep.OFFERED
-    if (setUpdateClick) state.showUpdateDig = false
+    if (setUpdateClick && !isForced()) state.showUpdateDig = false
     store.SET_UPGRADE_STATUS(CANCEL)
     state.showDig = false
   }
 
-  // Without a network.
+  // When it fails.
 
-  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_NETWORK_ERR, () => {
+  function downloadBroke() {
     if (state.updateStep !== UpdateStep.DOWNLOADING) return
     showNetworkTip()
     if (isForced()) state.showNoNetDig = true
     else stopDownLoad()
+  }
+
+  /** The disk is full, say, or the installer doesn't start. The update is offered again. */
+  function installationFailed() {
+    if (state.updateStep < UpdateStep.DOWNLOADING) return
+    $message.error(t('home.an-zhuang-shi-bai'))
+    stopDownLoad()
+  }
+
+  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_NETWORK_ERR, downloadBroke)
+  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_SHA512, () => {
+    if (state.updateStep === UpdateStep.DOWNLOADING) downloadBroke()
+    else installationFailed()
   })
+  useChannel(UPDATE_MESSAGE_ENUM.ERROR_UPDATE_PROCESS, installationFailed)
+  useChannel(UPDATE_MESSAGE_ENUM.OTHER_ERRR, installationFailed)
 
   watch(
     () => store.netStatus,
