@@ -1,0 +1,132 @@
+/**
+ * A drag that starts where there is no text. The browser's own selection would stop at the first symbol, marker or
+ * block, or end inside one.
+ */
+import type { Editor } from 'hugerte'
+import { isNoteBlockElement } from '../shared/blocks'
+import { END_MARKER } from '../shared/decoration-types'
+import {
+  BOOKMARK,
+  closest,
+  CONFIG_BLOCK,
+  FILLER,
+  firstContentElement,
+  isText,
+  lastRealChild,
+  LIST,
+  MARKER,
+  matches,
+  nextElementSibling,
+  POPUP,
+  previousElementSibling,
+  SYMBOL,
+  textNodesOf,
+  TITLE_BLOCK,
+  TRANSIENT,
+} from '../shared/dom'
+import { listen } from '../shared/events'
+import { after, before, endOf, isBefore, pointAt, selectBetween, type Point } from '../shared/points'
+
+const OWN_SELECTION = `.plugin-table, .plugin-audio, .plugin-shorthand, .plugin-layout, ${POPUP}`
+const REAL_PARAGRAPH = `p:not(${TRANSIENT}, .hasrt)`
+const RIGHT_BUTTON = 2
+/** How far inside the window a pointer counts that has left it. */
+const INSET = 10
+
+export function addDragSelection(editor: Editor) {
+  let anchor: Point | undefined
+  let focus: Point | undefined
+  let pointer = { x: 0, y: 0 }
+
+  editor.on('mousedown', (event) => {
+    if (event.button !== RIGHT_BUTTON) anchor = anchorFor(editor, event)
+  })
+  editor.on('mouseup keydown qnoteMouseUp init QnoteChange', () => void (anchor = focus = undefined))
+
+  function extend() {
+    if (editor.QnoteIsDragging) anchor = undefined
+    if (!anchor) return
+    const { innerWidth, innerHeight } = editor.getWin()
+    const x = pointer.x > innerWidth ? innerWidth - INSET : Math.max(pointer.x, 0)
+    const y = pointer.y > innerHeight ? innerHeight - INSET : pointer.y < 0 ? INSET : pointer.y
+    focus = pointAt(editor, x, y) ?? (x > 0 ? undefined : focus)
+    if (focus) select(editor, outsideHead(editor, anchor), outsideHead(editor, focus))
+  }
+
+  editor.on('mousemove', (event) => {
+    if (!anchor || !event.buttons) return
+    pointer = { x: event.clientX || pointer.x, y: event.clientY || pointer.y }
+    event.preventDefault()
+    extend()
+  })
+  listen(editor, 'qnotePageScroll', extend)
+}
+
+function anchorFor(editor: Editor, { clientX, clientY, target, shiftKey }: MouseEvent): Point | undefined {
+  const point = pointAt(editor, clientX, clientY)
+  if (!point) return undefined
+  const { node } = point
+  const isOwn = Boolean(closest(node, OWN_SELECTION) ?? (isText(node) && closest(node, TITLE_BLOCK)))
+  editor.getBody().classList.toggle('originselection', isOwn)
+  // A press on a handle or a block drags that.
+  const isOnDraggable = closest(target as Node, `${BOOKMARK}, div[data-qnote-tag]`)
+  return isOwn || isOnDraggable || shiftKey || (isText(node) && node.data !== FILLER) ? undefined : point
+}
+
+function outsideHead(editor: Editor, point: Point): Point {
+  const first = closest(point.node, `${TITLE_BLOCK}, ${CONFIG_BLOCK}`) && firstContentElement(editor)
+  return first ? { node: first, offset: 0 } : point
+}
+
+function select(editor: Editor, anchor: Point, focus: Point) {
+  if (anchor.node === focus.node && anchor.offset === focus.offset) return
+  const isForward = isBefore(anchor, focus)
+  const start = isForward ? anchorEdge(anchor, true) : backwardEdge(editor, focus)
+  const end = isForward ? forwardEdge(editor, focus) : anchorEdge(anchor, false)
+  if (!isBefore(start, end)) return
+  selectBetween(editor, start, end, isForward)
+  addParagraphBehindLastBlock(editor)
+}
+
+/** An anchor on a marker stands in the text that the drag goes into. */
+function anchorEdge(anchor: Point, isForward: boolean): Point {
+  const unit = closest(anchor.node, `${MARKER}, ${SYMBOL}`)
+  if (!unit) return anchor
+  const body = (isForward ? nextElementSibling : previousElementSibling)(unit, `qnote-underline`)
+  const texts = body && unit.matches(MARKER) ? textNodesOf(body) : []
+  if (!texts.length) return isForward ? before(unit) : after(unit)
+  return isForward ? { node: texts[0]!, offset: 0 } : endOf(texts.at(-1)!)
+}
+
+/** A symbol or a block is selected whole or not at all. */
+function unitAround(editor: Editor, node: Node): HTMLElement | null {
+  const block = closest(node, 'div[data-qnote-tag]')
+  return isNoteBlockElement(editor, block) ? block : closest(node, `${SYMBOL}, p.hasrt`)
+}
+
+function forwardEdge(editor: Editor, focus: Point): Point {
+  const marker = closest(focus.node, MARKER)
+  if (marker) return marker.matches(END_MARKER) ? after(marker) : before(marker)
+  const unit = unitAround(editor, focus.node)
+  if (!unit) return focus
+  const paragraph = nextElementSibling(unit, REAL_PARAGRAPH)
+  return paragraph ? { node: paragraph, offset: 0 } : after(unit)
+}
+
+function backwardEdge(editor: Editor, focus: Point): Point {
+  const unit = closest(focus.node, MARKER) ?? unitAround(editor, focus.node)
+  if (unit) {
+    const paragraph = previousElementSibling(unit, REAL_PARAGRAPH)
+    return paragraph ? endOf(paragraph) : before(unit)
+  }
+  const item = matches(focus.node, LIST) && (focus.node as Element).querySelector('li')
+  return item ? { node: item, offset: 0 } : focus
+}
+
+/** A selection can't end behind the note's last block unless there is a line to end in. */
+function addParagraphBehindLastBlock(editor: Editor) {
+  const body = editor.getBody()
+  const last = lastRealChild(body)
+  if (!matches(last, 'div[data-qnote-tag]') || body.classList.contains('dragging')) return
+  if (editor.selection.getRng().intersectsNode(last!)) last!.after(editor.dom.create('p', {}, FILLER))
+}

@@ -1,0 +1,30 @@
+/** What the engine's selection can't do: dragging across non-editable elements, and handles at a formatted range. */
+import type { Editor } from 'hugerte'
+import { fire, type NoArguments } from '../shared/events'
+import { throttle } from '../shared/throttle'
+import { addDragSelection } from './drag-selection'
+import { addHandles } from './handles'
+
+declare module '../shared/events' {
+  interface NoteEvents {
+    qnoteDrawSelection: NoArguments
+    /** The mouse was released outside the editing document. */
+    qnoteMouseUp: NoArguments
+    /** The page has scrolled under a pointer that stands still. */
+    qnotePageScroll: NoArguments
+  }
+}
+
+const DRAW_SELECTION_MS = 10
+
+export default function selectioncontrol(editor: Editor) {
+  editor.on(
+    'SelectionChange',
+    throttle(editor, DRAW_SELECTION_MS, () => void fire(editor, 'qnoteDrawSelection')),
+  )
+  addHandles(editor)
+  addDragSelection(editor)
+  editor.on('mouseup keydown', () => {
+    editor.qnoteSelctionChanging = editor.QnoteIsDragging = false
+  })
+}

@@ -1,0 +1,50 @@
+/** Cut, copy and paste as the menus offer them. */
+import type { Editor } from 'hugerte'
+import { fire, later, showMessage } from './events'
+import { sortSymbolsAtSelection } from './symbol-sort'
+import { holdUndoLevel } from './undo-holds'
+
+export type ClipboardAction = 'Cut' | 'Copy' | 'Paste'
+
+const CUT_UNDO_MS = 300
+const REFUSALS: Record<ClipboardAction, string> = {
+  Cut: '右键暂时不支持剪切，请使用⌘/ctrl + X',
+  Copy: '右键暂时不支持复制，请使用 ⌘/ctrl + C',
+  Paste: '右键暂时不支持粘贴，请使用⌘/ctrl + V',
+}
+
+/** A clipboard that can't be read may still hold something. */
+export async function mayHaveClipboardItems(): Promise<boolean> {
+  try {
+    return (await navigator.clipboard.read()).some((item) => item.types.length)
+  } catch {
+    return true
+  }
+}
+
+export function copySelection(editor: Editor, successText = '复制成功') {
+  editor.copySuccessText = successText
+  editor.execCommand('Copy')
+}
+
+export function cutSelection(editor: Editor) {
+  copySelection(editor, '剪切成功')
+  // At a caret the command would delete the character before it.
+  if (!editor.selection.isCollapsed()) editor.execCommand('Delete')
+}
+
+/** Answers whether it was carried out; the user is told when it wasn't. */
+export function runClipboardAction(editor: Editor, action: ClipboardAction): boolean {
+  // The paste command reads the clipboard itself, which a page outside a secure context can't.
+  const isPossible = action === 'Paste' ? Boolean(navigator.clipboard) : editor.getDoc().queryCommandEnabled('copy')
+  if (!isPossible) showMessage(editor, 'warning', REFUSALS[action])
+  else if (action === 'Copy') copySelection(editor)
+  else if (action === 'Paste') editor.execCommand('Paste')
+  else {
+    holdUndoLevel(editor, 'baseIgnoreUndoFlag', CUT_UNDO_MS)
+    fire(editor, 'QnoteContextChange', { action: 'Delete' })
+    cutSelection(editor)
+  }
+  later(editor, 0, () => sortSymbolsAtSelection(editor))
+  return isPossible
+}
