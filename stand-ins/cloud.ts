@@ -57,7 +57,7 @@ export class StandInCloud {
   /** Every request that came, in order. */
   readonly requests: CloudRequest[] = []
   // Each property that has routes is served.
-  readonly account = new AccountService()
+  readonly account = new AccountService(() => this.url)
   readonly disk = new CloudDisk(() => this.url)
   readonly album = new AlbumService()
   readonly analytics = new AnalyticsService()
@@ -187,6 +187,7 @@ function cloudCommands(cloud: StandInCloud): Commands {
 
 if (import.meta.main) {
   const cloud = await startCloud(PORTS.cloudStandIn)
+  cloud.account.presumedToken = undefined
   await openControl('127.0.0.1', PORTS.cloudStandIn - 1, cloudCommands(cloud))
   console.log(`The cloud is at ${cloud.url}`)
 }

@@ -203,6 +203,9 @@ if (import.meta.main) {
     port: Number(values.port),
     facts: { deviceType: values.pad ? 'pad' : 'phone', ...(values.name && { mobileDeviceName: values.name }) },
   })
-  await openControl(phone.host, phone.port - 1, phoneCommands(phone))
+  const commands = phoneCommands(phone)
+  // It belongs to the stand-in account, and so is offered as soon as somebody signs in.
+  commands['sign-in']!()
+  await openControl(phone.host, phone.port - 1, commands)
   console.log(`${phone.facts.mobileDeviceName} is at ${phone.host}:${phone.port}`)
 }

@@ -22,6 +22,8 @@ const HOSTS = ['127.0.0.1', '127.0.0.2', '127.0.0.3']
 export interface Surroundings {
   /** Somebody is signed in. */
   signedIn?: boolean
+  /** The phones belong to the account. By default they do when somebody is signed in. */
+  ownPhones?: boolean
   stored?: Record<string, unknown>
   /** What the update feed offers. */
   release?: Offer
@@ -32,6 +34,7 @@ export interface Surroundings {
 
 export async function startAmongStandIns({
   signedIn = false,
+  ownPhones = signedIn,
   stored,
   release = 'none',
   switches,
@@ -60,11 +63,11 @@ export async function startAmongStandIns({
     service,
     cloud,
 
-    /** A phone or tablet comes into reach; one of the account when somebody is signed in. */
+    /** A phone or tablet comes into reach. */
     async bringPhone(facts: PhoneOptions['facts'] = {}): Promise<StandInPhone> {
       const phone = await startPhone({ host: HOSTS[phones.length], port: PORTS.phoneConnection, facts })
       phone.facts.baseInfo.phoneBleId = `${phones.length + 1}-of-the-test`
-      if (signedIn) Object.assign(phone.facts.baseInfo, { isLogin: true, openid: ACCOUNT, quorAccount: ACCOUNT })
+      if (ownPhones) Object.assign(phone.facts.baseInfo, { isLogin: true, openid: ACCOUNT, quorAccount: ACCOUNT })
       phones.push(phone)
       return phone
     },

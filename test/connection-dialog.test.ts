@@ -30,7 +30,7 @@ async function openSearch() {
 }
 
 test('whoever gives a connection up can start the next one at once', async () => {
-  world = await startAmongStandIns()
+  world = await startAmongStandIns({ signedIn: true, ownPhones: false })
   const { service, click } = world
   const phone = await world.bringPhone()
   await openSearch()
@@ -62,7 +62,7 @@ test('whoever gives a connection up can start the next one at once', async () =>
 })
 
 test('a failure names its reason, is tried again, and leads to the QR code, which connects', async () => {
-  world = await startAmongStandIns()
+  world = await startAmongStandIns({ signedIn: true, ownPhones: false })
   const { page, service, cloud, click } = world
   const phone = await world.bringPhone()
   await openSearch()
@@ -92,7 +92,7 @@ test('a failure names its reason, is tried again, and leads to the QR code, whic
 })
 
 test('the way to the search leads past what the computer lacks for it', async () => {
-  world = await startAmongStandIns()
+  world = await startAmongStandIns({ signedIn: true })
   const { adapters } = world.service
   Object.assign(adapters, { ble_enable: false, wlan_enable: false })
   await world.click('Connect via search')

@@ -72,7 +72,7 @@ test('a device takes the place of the connected one, and a rescan that fails lea
 })
 
 test('who was sent here from another screen finds the phone by searching, and is shown the way back', async () => {
-  world = await startAmongStandIns()
+  world = await startAmongStandIns({ signedIn: true, ownPhones: false })
   const { page, click } = world
   await world.bringPhone()
   await world.bringPhone({ mobileDeviceId: 'T2', mobileDeviceName: 'Stand-in T2' })

@@ -13,7 +13,7 @@ const FORWARDED = /^(?:\/cloud(?=\/)|(?:\/suite)?(?=\/(?:note|album|clouddisk|ca
 /** The program comes here when nobody is logged in. */
 const FRONT_PAGE = `<!doctype html><meta charset="utf-8"><title>Tolvane</title><link rel="icon" href="${SUITE}logo.svg">
 <body style="font: 16px system-ui; text-align: center; margin-top: 20vh">
-<h1>Tolvane</h1><p><a href="${SUITE}">Sign in with the stand-in account</a></p>`
+<h1>Tolvane</h1><p><a href="/cloud/#/login">Sign in with the stand-in account</a></p>`
 
 /** Runs before the build's own scripts. Nobody owns a host below ".example", so its requests go to the stand-in. */
 const REDIRECT_PATH = '/to-stand-in.js'
@@ -23,6 +23,8 @@ const REDIRECT_SCRIPT = String.raw`{
   const { open } = XMLHttpRequest.prototype
   window.fetch = (url, options) => fetch(local(url), options)
   XMLHttpRequest.prototype.open = function (method, url, ...rest) { open.call(this, method, local(url), ...rest) }
+  const frame = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')
+  Object.defineProperty(HTMLIFrameElement.prototype, 'src', { ...frame, set(url) { frame.set.call(this, local(url)) } })
 }`
 
 export async function hostWebBuild(folder: string, cloudUrl: string, port = 0): Promise<Server> {

@@ -4,11 +4,11 @@ import { getAppVersion } from '@/base/common/build'
 import { CommonMsg } from '@/base/common/sync-messages'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
+import { eventBus } from '@/base/event-bus'
 import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 import { ApiHttpClient } from './api-http-client'
 import { QNoteServerKesfel } from './reply-cipher'
 import { requestWeb } from './request-web'
-import { reactToServers } from './server-reactions'
 
 interface Cloud {
   url: string
@@ -25,7 +25,7 @@ interface CloudModule {
 const { startCloud, cloudAnswers } = await vi.importActual<CloudModule>('../../stand-ins/cloud.ts')
 
 const PATH = '/account/getUserInfo'
-const reactions = { logOut: vi.fn(), clearWebUser: vi.fn(), setFbNetStatus: vi.fn() }
+const reactions = { logOut: vi.fn(), setFbNetStatus: vi.fn() }
 const log = { info: vi.fn(), error: vi.fn() }
 vi.stubGlobal('_log', log)
 
@@ -36,7 +36,8 @@ let tips: string[]
 beforeAll(async () => {
   cloud = await startCloud()
   client = new ApiHttpClient(cloud.url)
-  reactToServers(reactions)
+  eventBus.on('server-ended-login', reactions.logOut)
+  eventBus.on('server-request-ended', reactions.setFbNetStatus)
   PubSub.subscribe(QuorSyncSubscribeModule.QUOR_SYNC_GLOGAL_MESSAGE, ({ cmd }) => tips.push(cmd))
 })
 afterAll(() => cloud.stop())
@@ -87,17 +88,11 @@ test.each([
   expect(JSON.stringify(log.info.mock.calls)).not.toContain('secret-token')
 })
 
-test('a reply that says the login is over logs out once, and gives the caller nothing', async () => {
-  const { promise, resolve } = Promise.withResolvers<void>()
-  reactions.logOut.mockReturnValue(promise)
+test("a reply that says the login is over starts a logout, unless it is the logout's own", async () => {
   expect(await ask(expired!)).toBeUndefined()
-  expect(await ask(expired!)).toBeUndefined()
+  cloud.tell('/account/logout', expired!)
+  await client.post('/account/logout')
   expect(reactions.logOut).toHaveBeenCalledOnce()
-  resolve()
-  await vi.waitFor(async () => {
-    await ask(expired!)
-    expect(reactions.logOut).toHaveBeenCalledTimes(2)
-  })
 })
 
 test('the network tip shows once for each outage', async () => {

@@ -9,9 +9,20 @@ import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { UseLoginMode } from '@/base/common/app-vocabulary'
 import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags'
+import { eventBus } from '@/base/event-bus'
 import { CommonMsgTips } from '@/base/topics'
 import { decipherReply } from './reply-cipher'
-import { serverReactions } from './server-reactions'
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** A reply's code says that the server no longer accepts the login. */
+    'server-ended-login': () => void
+    /** Web build: the same, found by the HTTP status. */
+    'server-refused-web-user': () => void
+    /** With "200" or the failure's text. */
+    'server-request-ended': (outcome: string) => void
+  }
+}
 
 const TIMEOUT_MS = 10_000
 
@@ -37,10 +48,11 @@ export class ApiHttpClient {
   readonly request: Send
 
   /** The handlers by reply code. Any other code rejects with the reply. */
-  readonly responseHandle: Record<number, (reply: Envelope) => unknown> = {
+  readonly responseHandle: Record<number, (reply: Envelope, url?: string) => unknown> = {
     0: (reply) => reply.data,
     200: (reply) => reply.data,
-    401: () => void logOut(),
+    // The reply to a logout must not start the next one.
+    401: (_reply, url) => void (url !== '/account/logout' && eventBus.emit('server-ended-login')),
     23000: (reply) => {
       if (isEnableGloblaTips('spaceFull')) CommonMsgTips.showSpaceFullTips()
       throw reply
@@ -64,10 +76,10 @@ export class ApiHttpClient {
     if (response.config.url?.includes('download.do')) this.downloadFile(response.data, fileNameOf(response))
     const reply = decipherReply(response.data) as Envelope | undefined
     if (!isEnableGloblaTips('netWork')) setEnableGloblaTips('netWork', true)
-    serverReactions.setFbNetStatus('200')
+    eventBus.emit('server-request-ended', '200')
     const handle = reply?.code === undefined ? undefined : this.responseHandle[reply.code]
     if (!handle) throw reply
-    return handle(reply!)
+    return handle(reply!, response.config.url)
   }
 
   post<T>(url: string, data?: unknown, showLoading = true, extra: ServerRequest = {}): Promise<T> {
@@ -112,18 +124,10 @@ function fileNameOf({ headers }: AxiosResponse): string {
   }
 }
 
-let logout: Promise<void> | undefined
-
-/** Only one logout runs at a time, since the logout request's own reply may report an expired login again. */
-async function logOut() {
-  logout ??= Promise.resolve(serverReactions.logOut()).finally(() => (logout = undefined))
-  await logout
-}
-
 /** No answer, a time-out, or an error status. */
 function fail(error: AxiosError): never {
   const text = error.message
-  serverReactions.setFbNetStatus(text)
+  eventBus.emit('server-request-ended', text)
   const status = error.response?.status
   if (status === 401) loginExpired(error)
   else if (status !== 500 && text === 'Network Error' && isEnableGloblaTips('netWork')) {
@@ -137,7 +141,7 @@ function fail(error: AxiosError): never {
 
 function loginExpired(error: AxiosError) {
   if (isWeb) {
-    serverReactions.clearWebUser()
+    eventBus.emit('server-refused-web-user')
     Storage.removeItem('userInfo')
     return
   }

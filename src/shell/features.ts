@@ -8,6 +8,7 @@ import connection from '@/connection/install'
 import editor from '@/editor-plugins/install'
 import mirror from '@/mirror/install'
 import notes from '@/notes/install'
+import account from '@/screens/account/install'
 import connectionScreens from '@/screens/connection/install'
 import settings from '@/screens/settings/install'
 import { useCommonStore } from '@/state/common-store'
@@ -29,6 +30,7 @@ const features: Feature[] = [
   upgrade,
   connectionScreens,
   settings,
+  account,
 ]
 
 export const featureRoutes = features.flatMap(({ routes = [] }) => routes)

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { accountApi } from './account-api'
+import { AvatarManager } from './avatar'
 import { useCommonStore } from './common-store'
 
 const login = {
@@ -31,10 +32,11 @@ afterEach(() => {
 test('a login fills the shown account and the database, and its own id and token win over the detail', async () => {
   const detail = { nickName: 'Ann', phone: '', email: 'a*****@b.c', token: 'other' }
   vi.spyOn(accountApi, 'getDetailInfo').mockResolvedValue(detail)
+  vi.spyOn(AvatarManager, 'getSmallAvatarPath').mockResolvedValue('/data/small-avatar.png')
   const stored = vi.spyOn(accountApi, 'setUserInfoByPC').mockResolvedValue(undefined)
   await expect(useCommonStore().GET_USER_DETAIL_INFO()).resolves.toBe(true)
   expect(useCommonStore().userInfo).toMatchObject({ openId: 'o1', token: 't1', nickName: 'Ann', phone: 'a***@b.c' })
-  expect(stored).toHaveBeenCalledWith({ ...detail, ...login, smallAvatar: '' })
+  expect(stored).toHaveBeenCalledWith({ ...detail, ...login, smallAvatar: '/data/small-avatar.png' })
 })
 
 test.each([

@@ -6,7 +6,7 @@ import { getContactText, storedLogin, type LoginRecord } from '@/base/common/use
 import { deepCopy } from '@/base/deep-copy'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { accountApi, failureText, isLoginOver } from './account-api'
-import { avatarKeeper } from './avatar'
+import { AvatarManager } from './avatar'
 import type { CommonState } from './common-state'
 import { skipWebSite } from './web-site'
 
@@ -81,14 +81,14 @@ export function accountActions(state: CommonState) {
       phone: getContactText(detail),
     }
     if (isWeb) return
-    const smallAvatar = await avatarKeeper.getSmallAvatarPath()
+    const smallAvatar = await AvatarManager.getSmallAvatarPath()
     await accountApi.setUserInfoByPC({ ...detail, ...login, smallAvatar })
     commonLog('ActionTypes.SET_USER_INFO set database')
   }
 
   let isLoggingOut = false
 
-  /** Never rejects. The logout's own reply may report an expired login, which calls this again. */
+  /** Never rejects. Several replies may report an expired login at once: only one logout runs. */
   async function LOG_OUT() {
     if (isLoggingOut) return
     isLoggingOut = true
@@ -148,5 +148,5 @@ export function accountActions(state: CommonState) {
 }
 
 function fetchAvatar(address: string | undefined) {
-  if (address) avatarKeeper.Download(address)
+  if (address) void AvatarManager.Download(address)
 }

@@ -46,6 +46,10 @@ export const accountApi = {
   reloadUserInfo: (account: Account) =>
     call<UserDetail | undefined>({ url: '/account/getUserInfo', method: 'post', data: account }),
 
+  /** A token with which the system's browser opens the account centre. */
+  getTokenByQuorTokenAndOpenid: () =>
+    call<{ token?: string } | undefined>({ url: '/account/getTokenByQuorTokenAndOpenid', method: 'post' }),
+
   getUserDetailByPC: (account: Account) => local<StoredUser | undefined>('getUserInfo', account),
   setUserInfoByPC: (user: UserInfo) => local('setUserInfo', user),
   deleteUserInfo: (user: UserInfo) => local('logOut', user),

@@ -1,16 +1,71 @@
-/**
- * The small picture of the logged-in user, kept as a file. The account feature stands above this folder and hands in
- * the one who keeps it.
- */
-export interface AvatarKeeper {
-  /** Fetches the picture in the background; a later notice on the event bus says that it is there. */
-  Download(address: string): unknown
-  /** The file's path; empty when its folder had to be created first. */
-  getSmallAvatarPath(): string | Promise<string>
+/** `AvatarManager`: keeps the small picture of the logged-in user as a file, and tells the screens where it is. */
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { programFacts } from '@/base/program'
+
+const ANNOUNCE_AFTER_MS = 200
+
+/** The first screen only needs `avatarAddress`. */
+const loadFiles = () => import('@/platform/files')
+
+function pathInData(...names: string[]): string {
+  const { appData, pathSeparator } = programFacts()
+  return [appData, 'halvorn', 'data', ...names].join(pathSeparator)
 }
 
-export let avatarKeeper: AvatarKeeper = { Download() {}, getSmallAvatarPath: () => '' }
+const avatarPath = () => pathInData('small-avatar.png')
 
-export function useAvatarKeeper(keeper: AvatarKeeper) {
-  avatarKeeper = keeper
+/** A download that ends after a `Delete` must not bring the picture back. */
+let deletions = 0
+
+export const AvatarManager = {
+  async getSmallAvatarPath(): Promise<string> {
+    const files = await loadFiles()
+    if (!(await files.exists(pathInData()))) {
+      commonLog('[AvatarManager] getSmallAvatarPath dirPath absent')
+      await files.makeFolder(pathInData())
+    }
+    return avatarPath()
+  },
+
+  /** Never rejects. Downloads may overlap: each gives the file its name only once it is complete. */
+  async Download(address: string) {
+    const before = deletions
+    try {
+      const { downloadFile } = await import('@/data/files/folder-download')
+      await downloadFile(address, await AvatarManager.getSmallAvatarPath())
+    } catch (error) {
+      return commonLog(`[AvatarManager] download error:${errorText(error)}`, 'error')
+    }
+    setTimeout(() => {
+      commonLog('[AvatarManager] downloaded')
+      if (deletions === before) eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, avatarPath())
+    }, ANNOUNCE_AFTER_MS)
+  },
+
+  async Delete() {
+    deletions++
+    try {
+      await (await loadFiles()).remove(avatarPath())
+    } catch (error) {
+      commonLog(`delete Avatar error:${errorText(error)}`, 'error')
+    }
+    eventBus.emit(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR)
+  },
+
+  async checkAvatar(address: string) {
+    const file = await (await loadFiles()).stat(avatarPath())
+    if (file?.size) return commonLog(`checkAvatar exists:${avatarPath()}`)
+    commonLog(file ? 'avatar damage' : 'avatar absent', 'error')
+    await AvatarManager.Download(address)
+  },
+}
+
+/** For an image's `src`: the local file, else the account's `smallAvatar`, which is a path too after an offline start. */
+export function avatarAddress(localPath: string, smallAvatar = ''): string {
+  const source = localPath || smallAvatar
+  if (!source || /^(https?|data):/.test(source)) return source
+  // Without the path's first "/", which the address has already.
+  return `localapp://${source.slice(source.indexOf('/') + 1)}`
 }

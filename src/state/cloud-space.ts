@@ -26,8 +26,8 @@ export function forgetSpace() {
   useCommonStore().SET_SPACE_STATUS({ status: false, data: '' })
 }
 
-/** Undefined when the space detail can't be read. */
-function getSpaceStatus(detail: SpaceDetail | undefined) {
+/** Null when the space detail can't be read. */
+export function getSpaceStatus(detail: SpaceDetail | undefined) {
   if (!detail) return null
   const free = detail.totalSize - detail.usedSize
   if (free <= COUNTS_AS_FULL) return 'SPACE_FULL'

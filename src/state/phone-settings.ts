@@ -1,11 +1,17 @@
-/** The settings frame "PC_CONFIG:", which tells a phone what this computer relays. Sent when its connection opens. */
+/**
+ * The settings frame "PC_CONFIG:", which tells a phone what this computer relays. Sent when its connection opens,
+ * and when a sync switch moves.
+ */
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { programFacts } from '@/base/program'
 import { useCommonStore } from './common-store'
 
-export function getConnectStateFn(device: { sendMessage(text: string): void }) {
-  const { vireZuzaOn } = useCommonStore().appInfo
+/** `vireZuzaOn` is given when the notes' sync switch has moved and isn't stored yet. */
+export function getConnectStateFn(
+  device: { sendMessage(text: string): void },
+  vireZuzaOn = useCommonStore().appInfo.vireZuzaOn,
+) {
   const isNoteRelayOn = Boolean(Storage.getItem('note_relay') ?? true)
   const config = {
     update_place: 'all',

@@ -1,5 +1,5 @@
 /** What the outcome of a request to a server changes in the page's state. The page's start calls `listenToServers`. */
-import { reactToServers } from '@/data/server-reactions'
+import { eventBus } from '@/base/event-bus'
 import { useCommonStore } from './common-store'
 
 /** Maps a part of a failure's message to the network status that the feedback page shows. */
@@ -18,9 +18,7 @@ export function setFbNetStatus(outcome: string) {
 }
 
 export function listenToServers() {
-  reactToServers({
-    logOut: () => useCommonStore().LOG_OUT(),
-    clearWebUser: () => useCommonStore().WEB_CLEAR_USER(),
-    setFbNetStatus,
-  })
+  eventBus.on('server-ended-login', () => useCommonStore().LOG_OUT())
+  eventBus.on('server-refused-web-user', () => useCommonStore().WEB_CLEAR_USER())
+  eventBus.on('server-request-ended', setFbNetStatus)
 }

@@ -6,6 +6,8 @@ import { defineAsyncComponent, type Component } from 'vue'
 
 const page = (load: () => Promise<{ default: Component }>) => defineAsyncComponent(load)
 
+const Sync = page(() => import('./sync/Sync.vue'))
+
 export const settingPages: Record<string, Component | undefined> = {
   Common: page(() => import('./general/Common.vue')),
   pcScreen: page(() => import('./mirroring/PcScreen.vue')),
@@ -15,6 +17,8 @@ export const settingPages: Record<string, Component | undefined> = {
   BackClear: page(() => import('./cleaning/BackClear.vue')),
   Feedback: page(() => import('./feedback/Feedback.vue')),
   Calendar: page(() => import('./calendar/Calendar.vue')),
+  Sync,
+  Account: Sync,
   Renew: page(() => import('./version/Renew.vue')),
 }
 

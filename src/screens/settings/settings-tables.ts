@@ -54,6 +54,7 @@ export const routeSetting: readonly SettingsRoute[] = [
   { name: 'config.bg-cleanup-settings', key: 'backClear' },
   { name: 'config.check-update', key: 'renew' },
   { name: 'config.feedback-settings', key: 'feedback' },
+  { name: '账号与同步', key: 'account' },
   calendarRoute,
 ]
 

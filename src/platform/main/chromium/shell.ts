@@ -6,6 +6,7 @@ import { displays, type Display } from '../displays'
 import { shown } from '../shown'
 import { OWN_ORIGIN, setWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
+import { serveEmbeddedViews } from './embedded/service'
 import { firstTarget, type Target } from './first-target'
 import { askInNewBrowser, askInWindow, MESSAGE_SIZE } from './message-window'
 import type { WindowReport } from './start-script'
@@ -63,6 +64,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
 
   answerAtStart('window/hasSystemFrame', () => !browser.isHeadless)
   on('window/takeCloseButton', ({ id }) => windows.get(id)?.takeCloseButton())
+  serveEmbeddedViews(browser.pipe, (id) => windows.get(id)!.targetId)
 
   // The browser's first window waits for the program's first one.
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))

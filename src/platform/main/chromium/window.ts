@@ -66,6 +66,8 @@ const LAYOUT_SETTLE_MS = 80
 export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWindow {
   readonly page: ChromiumPage
   readonly looks: WindowLooks
+  /** The browser's name for the window's page; empty until that is open. */
+  targetId = ''
   /** The bounds of the content, without the system's frame. */
   private bounds: Bounds
   /** Changes not yet sent to the system. They are only sent while the window is visible and in its normal state. */
@@ -83,7 +85,6 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   private isClosed = false
   private isCloseDecided = false
   private session: DevtoolsSession | undefined
-  private targetId = ''
   private system: SystemWindow | undefined
   private opening: Promise<void> | undefined
   private coverHtml: string | undefined

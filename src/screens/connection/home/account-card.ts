@@ -1,14 +1,14 @@
 /** The account card of the start screen: whose account is used, and what a click on it opens. */
-import { computed, ref, useTemplateRef } from 'vue'
+import { computed, ref, useTemplateRef, watch } from 'vue'
 import { useBusEvent } from '@/base/listeners'
 import { UPDATE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { once, send } from '@/platform/channels'
-import { avatarKeeper } from '@/state/avatar'
+import { avatarAddress, AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
-import { $message } from '@/ui-kit/feedback/message'
+import { checkNetwork } from '../../account/check-network'
 
 /** The view has the login dialog as `login_dialog`. */
 export function useAccountCard() {
@@ -18,9 +18,7 @@ export function useAccountCard() {
   const smallAvatar = ref('')
   const showAccountDialog = ref(false)
 
-  const avatarImg = computed(
-    () => (smallAvatar.value && localAddress(smallAvatar.value)) || store.userInfo.smallAvatar || '',
-  )
+  const avatarImg = computed(() => avatarAddress(smallAvatar.value, store.userInfo.smallAvatar))
   const accountName = computed(() => {
     const { smallAvatar: picture, nickName, phone, email } = store.userInfo
     return (picture && (nickName || phone || email)) || t('home.login-quor')
@@ -41,24 +39,25 @@ export function useAccountCard() {
     showAccountDialog.value = true
     const { smallAvatar: address } = store.userInfo
     // The picture's file may be missing. An event says when it has been downloaded again.
-    if (!isWeb && !smallAvatar.value && address) avatarKeeper.Download(address)
+    if (!isWeb && !smallAvatar.value && address) void AvatarManager.Download(address)
   }
 
   function doLogin() {
-    if (!store.netStatus) $message.error(t('home.net-exception-check-ping'))
-    else if (!store.userInfo.smallAvatar) loginDialog.value?.show()
+    if (checkNetwork() && !store.userInfo.smallAvatar) loginDialog.value?.show()
   }
 
   useBusEvent(EVENT_BUS_ENUM.OPEN_LOGIN_DIALOG, clickAvatar)
   useBusEvent(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG, () => (showAccountDialog.value = false))
   useBusEvent(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, (path) => (smallAvatar.value = path))
   useBusEvent(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR, () => (smallAvatar.value = ''))
+  // The panel is empty without an account, and its invisible layer would take the next click.
+  watch(
+    () => store.userInfo.smallAvatar,
+    (picture) => (showAccountDialog.value &&= Boolean(picture)),
+  )
 
   return { avatarImg, accountName, smallAvatar, showAccountDialog, clickAvatar }
 }
-
-/** Without the path's first "/", which the address has already. */
-const localAddress = (path: string) => `localapp://${path.slice(path.indexOf('/') + 1)}`
 
 function checkUpdateRedDot() {
   if (isWeb) return

@@ -1,7 +1,7 @@
 import { createApp, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import { useAvatarKeeper } from '@/state/avatar'
+import { AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
 import { useAccountCard } from './account-card'
 import { useSettingsDialog } from './settings-dialog'
@@ -11,8 +11,7 @@ vi.mock('@/base/bridge', () => ({ hybridBridge: minimised }))
 vi.mock('@/ui-kit/feedback/message', () => ({ $message: { error } }))
 
 const login = vi.fn()
-const download = vi.fn()
-useAvatarKeeper({ Download: download, getSmallAvatarPath: () => '' })
+const download = vi.spyOn(AvatarManager, 'Download').mockResolvedValue()
 const LoginDialog = { render: () => null, methods: { show: login } }
 
 /** The part of the start screen that the composable needs. */

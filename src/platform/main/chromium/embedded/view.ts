@@ -1,0 +1,135 @@
+/**
+ * One embedded view: a frame of a window's page that shows a foreign site. It has debugging sessions of its own, so that
+ * nothing of it remains in the window once it has closed.
+ */
+import type { Protocol } from 'devtools-protocol'
+import {
+  CLOSE_EVENT,
+  GUEST_DATA,
+  GUEST_POST,
+  GUEST_RECEIVE,
+  type ViewCommand,
+  type ViewEvent,
+} from '../../../common/embedded-view'
+import { guardScript } from '../browser-guard'
+import type { DevtoolsPipe, DevtoolsSession } from '../devtools-pipe'
+import { COOKIE_SCRIPT, forgetCookies } from './cookies'
+import { fetchForView } from './requests'
+
+const WORLD = 'start-script'
+const CLOSE_SCRIPT = `window.close = () => void dispatchEvent(new Event('${CLOSE_EVENT}'))`
+const ATTACH_FRAMES = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }
+
+export interface ViewOptions {
+  pipe: DevtoolsPipe
+  /** The window that holds the frame. */
+  targetId: string
+  frameName: string
+  script: string
+  data: unknown
+  onEvent(event: ViewEvent): void
+  /** The hosting page has gone without closing the view. */
+  onOrphaned(): void
+}
+
+export class ChromiumView {
+  private readonly sessionIds: string[] = []
+  private readonly visitedHosts = new Set<string>()
+  private frameId: string | undefined
+  private window: DevtoolsSession | undefined
+  /** The start script of the document that spoke last. */
+  private guest: { session: DevtoolsSession; contextId: number } | undefined
+
+  constructor(private readonly options: ViewOptions) {}
+
+  async open() {
+    const { pipe, targetId, frameName, onOrphaned } = this.options
+    // From a browser session of its own: the shell would take a second session of its window for a new window.
+    const browser = this.session(await pipe.browser.send('Target.attachToBrowserTarget'))
+    const window = this.session(await browser.send('Target.attachToTarget', { targetId, flatten: true }))
+    this.window = window
+    const { frameTree } = await window.send('Page.getFrameTree')
+    this.frameId = frameTree.childFrames?.find(({ frame }) => frame.name === frameName)?.frame.id
+    if (!this.frameId) throw new Error("The view's frame is gone")
+
+    browser.on('Target.detachedFromTarget', onOrphaned)
+    window.on('Page.frameNavigated', ({ frame }) => frame.parentId || onOrphaned())
+    window.on('Target.attachedToTarget', (attached) => this.takeFrame(attached))
+    // The frame's first document is requested by the window, everything later by the frame.
+    window.on('Fetch.requestPaused', (paused) => {
+      if (paused.frameId === this.frameId) void this.answer(window, paused)
+      else window.send('Fetch.continueRequest', { requestId: paused.requestId }).catch(() => {})
+    })
+    await Promise.all([
+      window.send('Page.enable'),
+      window.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+      window.send('Target.setAutoAttach', ATTACH_FRAMES),
+    ])
+  }
+
+  private session({ sessionId }: { sessionId: string }): DevtoolsSession {
+    this.sessionIds.push(sessionId)
+    return this.options.pipe.session(sessionId)
+  }
+
+  /** A frame of the window has got a process of its own, and waits before its first script. */
+  private takeFrame(attached: Protocol.Target.AttachedToTargetEvent) {
+    const session = this.session(attached)
+    const steps = attached.targetInfo.targetId === this.frameId ? this.prepare(session) : []
+    // The browser works these off in order. They fail only when the frame has gone.
+    void Promise.allSettled([...steps, session.send('Runtime.runIfWaitingForDebugger')])
+  }
+
+  private prepare(session: DevtoolsSession): Promise<unknown>[] {
+    const { script, data, onEvent } = this.options
+    session.on('Fetch.requestPaused', (paused) => void this.answer(session, paused))
+    session.on('Runtime.bindingCalled', ({ payload, executionContextId: contextId }) => {
+      this.guest = { session, contextId }
+      onEvent(JSON.parse(payload))
+    })
+    const addScript = (source: string, worldName?: string) =>
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName })
+    return [
+      session.send('Fetch.enable', {}),
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: GUEST_POST, executionContextName: WORLD }),
+      addScript([guardScript(), COOKIE_SCRIPT, CLOSE_SCRIPT].join(';\n')),
+      addScript(`globalThis.${GUEST_DATA} = ${JSON.stringify(data)};\n${script}`, WORLD),
+    ]
+  }
+
+  private async answer(session: DevtoolsSession, paused: Protocol.Fetch.RequestPausedEvent) {
+    const { requestId, request, frameId, resourceType } = paused
+    try {
+      this.visitedHosts.add(new URL(request.url).hostname)
+      await fetchForView(session, paused)
+    } catch (error) {
+      const wasAwaited = await session
+        .send('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+        .catch(() => false)
+      if (!wasAwaited || resourceType !== 'Document' || frameId !== this.frameId) return
+      const { name, message, cause } = error as Error & { cause?: { code?: string } }
+      this.options.onEvent({ type: 'failed', code: cause?.code ?? name, description: message })
+    }
+  }
+
+  /** A command for a document that has gone is dropped. */
+  command(command: ViewCommand) {
+    const expression = `${GUEST_RECEIVE}(${JSON.stringify(command)})`
+    this.guest?.session.send('Runtime.evaluate', { expression, contextId: this.guest.contextId }).catch(() => {})
+  }
+
+  async clearCache() {
+    await this.window?.send('Network.clearBrowserCache')
+  }
+
+  async close() {
+    const { pipe } = this.options
+    const [sessionId] = this.sessionIds
+    for (const each of this.sessionIds) pipe.forget(each)
+    // The other sessions end with the one from which they were opened.
+    if (sessionId) await pipe.browser.send('Target.detachFromTarget', { sessionId })
+    await forgetCookies(pipe.browser, [...this.visitedHosts])
+  }
+}

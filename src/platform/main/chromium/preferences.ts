@@ -1,0 +1,45 @@
+/** The browser's settings for which it has no switch. They are written into its profile before it starts. */
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+interface Preferences {
+  credentials_enable_service?: boolean
+  history?: object
+  profile?: object
+  translate?: object
+}
+
+const withOurs = (stored: Preferences): Preferences => ({
+  ...stored,
+  // No offer to save the account's password.
+  credentials_enable_service: false,
+  // The addresses of a sign-in hold its codes.
+  history: { ...stored.history, saving_disabled: true },
+  // Allows third-party cookies, which is what the cookies of an embedded view are.
+  profile: { ...stored.profile, cookie_controls_mode: 0 },
+  // No offer to translate a page whose language isn't the system's.
+  translate: { ...stored.translate, enabled: false },
+})
+
+export function setPreferences(profileFolder: string) {
+  const file = join(profileFolder, 'Default', 'Preferences')
+  const stored = read(file)
+  const wanted = JSON.stringify(withOurs(stored))
+  if (wanted === JSON.stringify(stored)) return
+  try {
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, wanted)
+  } catch (error) {
+    // The program starts on a full disk too.
+    console.error("The browser's settings can't be written:", error)
+  }
+}
+
+function read(file: string): Preferences {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) ?? {}
+  } catch {
+    // The first start, or a damaged file, which the browser would replace as well.
+    return {}
+  }
+}

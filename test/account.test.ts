@@ -1,0 +1,133 @@
+/** Signs in on the stand-in's account site inside the built program. The tests share one program, and build on each other. */
+import { globSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Frame } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { PORTS } from '../src/base/common/ports'
+import { cloudAnswers } from '../stand-ins/cloud'
+import { ACCOUNT_ID, PASSWORD } from '../stand-ins/cloud/account'
+import { redirectPage } from '../stand-ins/cloud/account-site'
+import { startSyncService, type StandInSyncService } from '../stand-ins/sync-service'
+import { shows, startAmongStandIns, type World } from './connected-program'
+import { until } from './program'
+
+let world: World
+let sync: StandInSyncService
+
+beforeAll(async () => {
+  sync = await startSyncService(PORTS.syncService)
+  world = await startAmongStandIns()
+})
+
+afterAll(async () => {
+  await world?.stop()
+  await sync?.stop()
+})
+
+async function site(): Promise<Frame> {
+  await world.page.waitForSelector('.login-main:not(.login-dialog__waiting)')
+  const frame = await world.page.waitForFrame((each) => each.url().includes('#/login'))
+  await frame.waitForFunction(`document.getElementById('kelvarosSuite_device_info')?.value`)
+  return frame
+}
+
+async function signIn(password = PASSWORD) {
+  const frame = await site()
+  await frame.evaluate(`form.password.value = '${password}'; form.requestSubmit()`)
+  return frame
+}
+
+const clickInSite = async (selector: string) => (await site()).evaluate(`document.querySelector('${selector}').click()`)
+const dialogClosed = () => world.page.waitForSelector('.login-dialog', { hidden: true })
+const openLogin = () => world.page.locator('.center__sign-in').click()
+
+test('an unreachable site is told, and can be tried again', async () => {
+  world.cloud.tell('/', cloudAnswers.gone)
+  await openLogin()
+  await shows(world.page, '.site--failed button', ['Refresh'])
+  await world.click('Refresh', '.login-dialog')
+  await site()
+})
+
+test("the site's own scripts reach nothing of the program", async () => {
+  const reached = await (
+    await site()
+  ).evaluate(`(async () => {
+    const tries = {
+      globals: () => Object.getOwnPropertyNames(window).some((name) => /^__(shell|view|meta)/.test(name)),
+      parent: () => parent.__shellLink,
+      popUp: () => open('about:blank'),
+      lookUp: () => fetch('http://tolvane.localhost/.ask', { method: 'POST', mode: 'no-cors' }),
+      file: () => Object.assign(new Image(), { src: 'localapp://${process.cwd()}/docs/start-screen.png' }).decode().then(() => true),
+    }
+    const reached = []
+    for (const [name, attempt] of Object.entries(tries)) try { if (await attempt()) reached.push(name) } catch {}
+    return reached
+  })()`)
+  expect(reached).toEqual([])
+})
+
+test("only web links go to the system's browser; the way back and a page that closes itself work", async () => {
+  const frame = await site()
+  await frame.evaluate(
+    `for (const link of ['file:///etc', 'https://help.example/']) postMessage({ type: 'openLink', data: { link } })`,
+  )
+  await expect.poll(() => world.program.shown('opened')).toEqual(['https://help.example/'])
+
+  await clickInSite('a[href$=register]')
+  await world.page.locator('.login-dialog [aria-label=Back]').click()
+  await until(() => frame.url().includes('#/login'), 'the login route')
+
+  await frame.evaluate(`globalThis.isOld = true; document.cookie = 'own=1'; close()`)
+  await frame.waitForFunction(`!globalThis.isOld && document.cookie === 'own=1'`)
+})
+
+test('a wrong password and a redirect page without its values sign nobody in; skipping asks about synced data', async () => {
+  await (await signIn('wrong')).waitForSelector('::-p-text(Wrong account or password)')
+  world.cloud.tell('/account/cookie/getHtml', { body: redirectPage([]) })
+  await signIn()
+  await shows(world.page, '.site--failed p', ['Sign-in failed. Try again'])
+  await world.click('Refresh', '.login-dialog')
+
+  sync.common.facts.synced = true
+  await clickInSite('.no-step')
+  await world.click('Not', '.message-box')
+  await dialogClosed()
+  expect(sync.common.facts.synced).toBe(false)
+})
+
+test("a login shows the account and its phone, and ends with the token's expiry", async () => {
+  const phone = await world.bringPhone({ mobileDeviceName: "Ann's phone" })
+  Object.assign(phone.facts.baseInfo, { isLogin: true, openid: ACCOUNT_ID })
+  await openLogin()
+  await signIn()
+  await dialogClosed()
+  await world.page.waitForSelector('img.account-picture[src^=localapp]')
+  await world.page.waitForSelector('.center__devices ::-p-text(s phone)')
+
+  world.cloud.account.expire()
+  await shows(world.page, '.message-box__title', ['Sign-in expired'])
+})
+
+test('after the expiry one can sign in again, and sign out', async () => {
+  await world.click('Sign in', '.message-box')
+  await signIn()
+  await dialogClosed()
+  await world.click('Ann', '.home__header')
+  await world.click('Sign out', '.account-panel')
+  await world.click('Sign out', '.message-box')
+  await world.page.waitForSelector('.center__sign-in')
+  expect(sync.commands.map(({ msg }) => msg.cmd)).not.toContain('CLEAR_ALL_LOCAL_DATA_COMMON')
+})
+
+test('no token or ticket stands in any file, and the browser has kept no cookie', async () => {
+  expect(await world.program.browser.cookies()).toEqual([])
+  await world.program.end()
+  const { account, requests } = world.cloud
+  const secrets = [...account.tokens, ...requests.flatMap(({ query }) => query.ticket ?? [])]
+  const files = globSync('**', { cwd: world.program.data }).map((name) => join(world.program.data, name))
+  const leaks = files
+    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile())
+    .filter((file) => secrets.some((secret) => readFileSync(file).includes(secret)))
+  expect(leaks).toEqual([])
+})
