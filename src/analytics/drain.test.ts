@@ -19,7 +19,7 @@ async function startPage(rows: ReportRow[], stored?: Record<string, unknown>) {
   const service = openPage()
   queue = rows
   const { memoryBackend, setStorageBackend, Storage } = await import('@/base/common/storage')
-  setStorageBackend(memoryBackend({ reportGameSwitch: '1', systemVersion: '10', ...stored }))
+  setStorageBackend(memoryBackend({ reportGameSwitch: '1', systemVersion: 10, ...stored }))
   const { initTask, sendGameTask } = await import('./game-task')
   const { startBatchBuriedPointReport } = await import('./drain')
   await import('./tasks')

@@ -24,7 +24,7 @@ enum Road {
 /** The data centre of each server room. */
 const AREAS: Record<string, string> = { asia: 'SG1', in: 'IN', ru: 'RU', eu1: 'DE1', eu2: 'DE2' }
 
-const sys_version = Storage.getItem('systemVersion')
+const sys_version = Storage.getItem('systemVersion')?.toString()
 /** The client refuses a batch whose module or country differs from its own. */
 const identity = { mid: PC_TASK_ID, cm: Storage.getItem('countryCode') || 'cn' }
 
