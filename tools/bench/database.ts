@@ -6,6 +6,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { keepCollectionsShort } from '../../src/base/main/garbage-collection.ts'
 import { Database } from '../../src/data/main/database.ts'
 
 export interface BenchRow {
@@ -27,6 +28,8 @@ const notes = (count: number) =>
   Array.from({ length: count }, (_, at) => [`guid-${at}`, `Note ${at}`, 'Some words of a note. '.repeat(10), at, 1])
 
 export async function benchDatabase(): Promise<BenchRow[]> {
+  // This process plays the main process.
+  keepCollectionsShort()
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const database = new Database(join(folder, 'bench.db'))
   await database.run('CREATE TABLE Note (id INTEGER PRIMARY KEY, guid, title, content, createTime, deleted)')

@@ -1,5 +1,6 @@
 /** The second step of a start, while the browser is on its way: logs, store, and everything that makes up the program. */
 import { join } from 'node:path'
+import { keepCollectionsShort } from '@/base/main/garbage-collection'
 import { Storage, setStorageBackend } from '@/base/common/storage'
 import { flushLogs, flushLogsSync, initMainLog } from '@/base/main/logger'
 import { openStoreFile, shareStore } from '@/base/main/store-file'
@@ -25,6 +26,7 @@ export function leave(message: string) {
 }
 
 export async function run(browser: Browser, switches: StartSwitches) {
+  keepCollectionsShort()
   logEverything()
   openStore()
   const opening = openShell(browser, {
