@@ -99,7 +99,8 @@ test('a wrong password and a redirect page without its values sign nobody in; sk
 test("a login shows the account and its phone, and ends with the token's expiry", async () => {
   const phone = await world.bringPhone({ mobileDeviceName: "Ann's phone" })
   Object.assign(phone.facts.baseInfo, { isLogin: true, openid: ACCOUNT_ID })
-  await openLogin()
+  // As when remote control asks for a login.
+  await world.page.evaluate(`__shellReceive('{"channel":"OPEN_LOGIN_DIALOG"}', true)`)
   await signIn()
   await dialogClosed()
   await world.page.waitForSelector('img.account-picture[src^=localapp]')
@@ -109,7 +110,15 @@ test("a login shows the account and its phone, and ends with the token's expiry"
   await shows(world.page, '.message-box__title', ['Sign-in expired'])
 })
 
-test('after the expiry one can sign in again, and sign out', async () => {
+test('after the expiry one can sign in again, also when the dialog is closed meanwhile, and sign out', async () => {
+  const { routes } = world.cloud.account
+  const detail = routes['/account/getUserInfo']!
+  routes['/account/getUserInfo'] = async (...request) => {
+    routes['/account/getUserInfo'] = detail
+    await world.page.locator('.login-dialog .corner--end').click()
+    await dialogClosed()
+    return detail(...request)
+  }
   await world.click('Sign in', '.message-box')
   await signIn()
   await dialogClosed()

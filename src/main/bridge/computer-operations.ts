@@ -37,7 +37,8 @@ export const computerOperations: BridgeHandlers<'common'> = {
   },
 
   openBrowser({ url }) {
-    __log.info(`[openBrowser]:${AES.Encrypt(url)}`)
+    // Without the query: that of the account centre holds a token.
+    __log.info(`[openBrowser]:${AES.Encrypt(url.split('?')[0]!)}`)
     ToolsManager.getInstance().openBrower({ url })
   },
 

@@ -2,6 +2,7 @@
 import { onScopeDispose, ref } from 'vue'
 import '@/base/common/window-bridge'
 import { hybridBridge } from '@/base/bridge'
+import { isWeb } from '@/base/common/build'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { getISMainWindow } from '@/base/page'
 
@@ -14,7 +15,9 @@ export function useSettingsDialog() {
   let fromMirrorScreen = false
 
   function openSetUpDialog() {
-    showSetupDialog.value = true
+    // In the web build the page's header holds the dialog.
+    if (isWeb) eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG)
+    else showSetupDialog.value = true
     eventBus.emit(EVENT_BUS_ENUM.HAS_UPDATE_READOT)
     eventBus.emit(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, true)
     eventBus.emit(EVENT_BUS_ENUM.LISTEN_QUESTION_INFO)
