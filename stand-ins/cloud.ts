@@ -12,9 +12,12 @@ import { AccountService } from './cloud/account.ts'
 import { CloudDisk } from './cloud/cloud-disk.ts'
 import { AlbumService } from './cloud/album.ts'
 import { AnalyticsService } from './cloud/analytics.ts'
+import { CaldavService } from './cloud/caldav.ts'
 import { CalendarService } from './cloud/calendar.ts'
 import { FeedbackService } from './cloud/feedback.ts'
 import { NotesService } from './cloud/notes.ts'
+import { GoogleCalendar } from './cloud/google-calendar.ts'
+import { GraphCalendar } from './cloud/graph-calendar.ts'
 import { QrGateway, TOO_MANY_REFRESHES } from './cloud/qr-gateway.ts'
 import { UpdateFeed } from './cloud/update-feed.ts'
 import {
@@ -62,6 +65,9 @@ export class StandInCloud {
   readonly album = new AlbumService()
   readonly analytics = new AnalyticsService()
   readonly calendar = new CalendarService()
+  readonly caldav = new CaldavService()
+  readonly google = new GoogleCalendar()
+  readonly graph = new GraphCalendar()
   readonly feedback = new FeedbackService()
   readonly notes = new NotesService()
   readonly qrGateway = new QrGateway()

@@ -14,6 +14,7 @@ import { AlbumModule } from './sync-service/album.ts'
 import { CalendarModule } from './sync-service/calendar.ts'
 import { CommonModule } from './sync-service/common.ts'
 import type { SyncFrame, SyncHost, SyncModule } from './sync-service/module.ts'
+import { OutsideAccounts } from './sync-service/outside-accounts.ts'
 import { NotesModule } from './sync-service/notes.ts'
 
 export async function startSyncService(port = 0, folder = databaseFolder()): Promise<StandInSyncService> {
@@ -30,6 +31,7 @@ export class StandInSyncService implements SyncHost {
   // Each property that can `receive` gets the program's commands.
   readonly album = new AlbumModule(this)
   readonly calendar = new CalendarModule(this)
+  readonly outsideAccounts = new OutsideAccounts(this)
   readonly common = new CommonModule(this)
   readonly notes = new NotesModule(this)
 

@@ -1,5 +1,7 @@
 // `npm test`: types, lint and formatting, then the build and all tests. CI runs this and nothing else.
 import { spawnSync } from 'node:child_process'
+import { hasRadicale } from '../test/radicale.ts'
+import { installWhereAllowed } from './system-packages.ts'
 
 const STEPS: [name: string, command: string, ...args: string[]][] = [
   ['Types', 'node', 'tools/types.ts'],
@@ -8,6 +10,9 @@ const STEPS: [name: string, command: string, ...args: string[]][] = [
   ['Build', 'node', 'tools/build.ts', '--web', '--gallery'],
   ['Tests', 'vitest', 'run', '--reporter=dot', ...process.argv.slice(2)],
 ]
+
+// A real CalDAV server. Without it one test says that it was skipped.
+if (!hasRadicale()) installWhereAllowed('Radicale', 'radicale')
 
 for (const [name, command, ...args] of STEPS) {
   const start = Date.now()

@@ -22,6 +22,8 @@ const REDIRECT_SCRIPT = String.raw`{
   const { fetch } = window
   const { open } = XMLHttpRequest.prototype
   window.fetch = (url, options) => fetch(local(url), options)
+  const openWindow = window.open
+  window.open = (url, ...rest) => openWindow(local(url), ...rest)
   XMLHttpRequest.prototype.open = function (method, url, ...rest) { open.call(this, method, local(url), ...rest) }
   const frame = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')
   Object.defineProperty(HTMLIFrameElement.prototype, 'src', { ...frame, set(url) { frame.set.call(this, local(url)) } })

@@ -4,6 +4,7 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import type { Feature } from '@/base/feature'
+import { getISMainWindow } from '@/base/page'
 
 /** The calendar leaves the first second after the start, and after a login, to what the user sees. */
 const SETTLE_MS = 1000
@@ -16,6 +17,10 @@ async function pullPcDataToLocal() {
 
 async function loadFromCloud() {
   await (await import('./web/cloud-sync')).calendarCloudSync.getSyncAllData()
+}
+
+async function loadOutsideCalendars() {
+  await (await import('./outside/start')).openOutsideCalendars()
 }
 
 async function startUsageReport() {
@@ -33,6 +38,8 @@ export default {
   },
 
   async start() {
+    // A second window would sync and send everything twice.
+    if (getISMainWindow()) setTimeout(() => loadOutsideCalendars().catch(logFailure), SETTLE_MS)
     if (isWeb) return void loadFromCloud().catch(logFailure)
     setTimeout(() => pullPcDataToLocal().catch(logFailure), SETTLE_MS)
     ;(await import('./sync-messages')).followSyncService()

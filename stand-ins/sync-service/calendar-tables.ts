@@ -27,12 +27,36 @@ const SCHEMA = `
     lastUpdate INTEGER, status INTEGER, localStatus INTEGER);
   CREATE TABLE Colors (_id INTEGER PRIMARY KEY AUTOINCREMENT, account_name TEXT, color INTEGER, colorIndex INTEGER);`
 
+const OUTSIDE_SCHEMA = `
+  CREATE TABLE IF NOT EXISTS caldavAccount (_id INTEGER PRIMARY KEY AUTOINCREMENT, account TEXT, source TEXT,
+    authorization TEXT, refresh_token TEXT, syncURL TEXT, frequency INTEGER, status INTEGER, lastSyncTime INTEGER,
+    syncToken TEXT);
+  CREATE TABLE IF NOT EXISTS caldavCalendar (_id INTEGER PRIMARY KEY AUTOINCREMENT, account_id INTEGER,
+    accountDisplayName TEXT, accountURL TEXT UNIQUE, source TEXT, ctag TEXT, color TEXT, syncToken TEXT, canEdit INTEGER,
+    visible INTEGER, synced INTEGER);
+  CREATE TABLE IF NOT EXISTS caldavEvent (_id INTEGER PRIMARY KEY AUTOINCREMENT, content TEXT, accountURL TEXT,
+    eventURL TEXT, etag TEXT, localId TEXT UNIQUE, synced INTEGER, active INTEGER, reminder_lastupdate INTEGER);`
+
 export function openCalendarDatabase(folder: string): DatabaseSync {
   const db = new DatabaseSync(join(folder, 'CalendarSync.db'), { timeout: BUSY_TIMEOUT_MS })
   db.exec('BEGIN IMMEDIATE')
   if (!db.prepare(`SELECT 1 FROM sqlite_master WHERE name = 'Calendar'`).get()) create(db)
+  db.exec(OUTSIDE_SCHEMA)
   db.exec('COMMIT')
   return db
+}
+
+/** Opens the file for one transaction. */
+export function changeCalendarDatabase<T>(folder: string, work: (db: DatabaseSync) => T): T {
+  const db = openCalendarDatabase(folder)
+  try {
+    db.exec('BEGIN IMMEDIATE')
+    const result = work(db)
+    db.exec('COMMIT')
+    return result
+  } finally {
+    db.close()
+  }
 }
 
 function create(db: DatabaseSync) {

@@ -2,7 +2,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { Pending } from '../../src/calendar/common/records.ts'
 import type { Commands } from '../control-route.ts'
-import { FIRST_GUID, openCalendarDatabase } from './calendar-tables.ts'
+import { changeCalendarDatabase, FIRST_GUID } from './calendar-tables.ts'
 import type { SyncFrame, SyncHost, SyncModule } from './module.ts'
 
 const MODULE_ID = 1
@@ -88,15 +88,7 @@ export class CalendarModule implements SyncModule {
   }
 
   #change<T>(work: (db: DatabaseSync) => T): T {
-    const db = openCalendarDatabase(this.#host.folder)
-    try {
-      db.exec('BEGIN IMMEDIATE')
-      const result = work(db)
-      db.exec('COMMIT')
-      return result
-    } finally {
-      db.close()
-    }
+    return changeCalendarDatabase(this.#host.folder, work)
   }
 
   #announce(cmd: string, recordIdTable: number[]) {

@@ -3,7 +3,9 @@ import { commonLog } from '@/base/common/log'
 import type { BridgeHandlers } from '@/base/main/bridge'
 import { runDataBaseMethod, type Operations } from '@/data/main/database-operations'
 import { isLoginItem } from '@/platform/main/login-items'
+import { signInAt } from '@/platform/main/sign-in-window'
 import { QUICK_ENTRANCE } from '../common/calendar-bridge'
+import { caldavDao } from '../outside/main/caldav-dao'
 import { calendarDao } from './calendar-dao'
 import { LOG_TAG, openCalendarDatabase, type CalendarDatabase } from './calendar-database'
 
@@ -13,13 +15,13 @@ const TEST_LISTENER_MS = 5000
 type Dao = (db: CalendarDatabase) => object
 
 /** By the `type` of a call; every other type means the user's own calendars. */
-const DAOS: Record<'own' | 'caldav', Dao | undefined> = { own: calendarDao, caldav: undefined }
+const DAOS: Record<'own' | 'caldav', Dao> = { own: calendarDao, caldav: caldavDao }
 
 /** Failures only: the page logs each call itself. */
 const log = { info: () => {}, error: (line: unknown) => commonLog(`${LOG_TAG} ${line}`, 'error') }
 
 const operationsOf = (db: CalendarDatabase, type?: string): Operations =>
-  new Map(Object.entries(DAOS[type === 'caldav' ? type : 'own']?.(db) ?? {}))
+  new Map(Object.entries(DAOS[type === 'caldav' ? type : 'own'](db)))
 
 export const calendarBridge: BridgeHandlers<'calendar'> = {
   async runDataBaseMethod(call, reply) {
@@ -27,6 +29,8 @@ export const calendarBridge: BridgeHandlers<'calendar'> = {
     if (db) await runDataBaseMethod((type) => operationsOf(db, type), log)(call, reply)
     else reply()
   },
+
+  signIn: async ({ url, redirect }, reply) => reply(await signInAt(url, redirect)),
 
   isQuickEntranceOn: async (_data, reply) => reply(await isLoginItem(QUICK_ENTRANCE)),
 

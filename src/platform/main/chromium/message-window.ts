@@ -1,19 +1,16 @@
 /** Asks the user something in a small window of its own, which looks the same on every system. */
 import messagePage from '../../../../static/html/message.html?raw'
 import type { MessageOptions } from '../dialogs'
-import { displays } from '../displays'
+import { showCentred } from './bare-window'
 import type { DevtoolsSession } from './devtools-pipe'
 import { firstTarget } from './first-target'
-import { centred } from './window-fit'
 import { startTemporaryBrowser } from './temporary-browser'
 
 export const MESSAGE_SIZE = { width: 440, height: 180 }
 
 /** Returns the index of the clicked button. Rejects when the window is closed. */
 export async function askInWindow(session: DevtoolsSession, options: MessageOptions): Promise<number> {
-  await session.send('Runtime.runIfWaitingForDebugger')
-  const { windowId } = await session.send('Browser.getWindowForTarget')
-  await session.send('Browser.setWindowBounds', { windowId, bounds: middleOfScreen() })
+  await showCentred(session, MESSAGE_SIZE)
   const expression = `(${ask})(${JSON.stringify({ ...options, page: messagePage })})`
   const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
   await session.send('Page.close')
@@ -31,11 +28,6 @@ export async function askInNewBrowser(options: MessageOptions): Promise<number> 
   } finally {
     await close()
   }
-}
-
-function middleOfScreen() {
-  const { x, y } = centred(MESSAGE_SIZE, displays.primary.workArea)
-  return { left: x, top: y, ...MESSAGE_SIZE }
 }
 
 // Sent to the window as source code, so it can't use anything outside itself.

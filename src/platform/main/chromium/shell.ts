@@ -4,11 +4,13 @@ import { setCookieReader } from '../cookies'
 import { setMessageWindow } from '../dialogs'
 import { displays, type Display } from '../displays'
 import { shown } from '../shown'
+import { setSignInWindow } from '../sign-in-window'
 import { OWN_ORIGIN, setWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
 import { serveEmbeddedViews } from './embedded/service'
 import { firstTarget, type Target } from './first-target'
 import { askInNewBrowser, askInWindow, MESSAGE_SIZE } from './message-window'
+import { SIGN_IN_SIZE, signIn } from './sign-in'
 import type { WindowReport } from './start-script'
 import { ChromiumWindow, type WindowContext } from './window'
 
@@ -135,6 +137,11 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     if (!(await findOpener()?.page.answersWithin(OPENER_MS))) return askInNewBrowser(message)
     const { session } = await popUp(`message-${++messages}`, MESSAGE_SIZE)
     return askInWindow(session, message)
+  })
+  let signIns = 0
+  setSignInWindow(async (url, redirect) => {
+    const { session } = await popUp(`sign-in-${++signIns}`, SIGN_IN_SIZE)
+    return signIn(browser.pipe, session, url, redirect)
   })
   setWindowMaker({ open: create, all: () => [...windows.values()] })
   return {

@@ -1,5 +1,6 @@
 /** What the calendar's sub-pages tell their container and each other. */
 import type { ListedCalendar } from '@/calendar/common/calendar-titles'
+import type { OutsideCalendar } from '@/calendar/outside/common/records'
 import type { AppInfo } from '@/data/common/app-info'
 import type { ReminderKind } from './reminders/day-reminders'
 
@@ -16,7 +17,7 @@ declare module '@/base/event-bus' {
     [EVENT_BUS_ENUM.UPDATE_CALENDAR_APP_INFO]: (settings: AppInfo) => void
     /** For the page that adds a type: the types whose colours are in use, and where the list was scrolled to. */
     [EVENT_BUS_ENUM.ADD_CALEN]: (types: ListedCalendar[], scrollTop: number) => void
-    [EVENT_BUS_ENUM.EDIT_CALEN]: (type: ListedCalendar, scrollTop: number) => void
+    [EVENT_BUS_ENUM.EDIT_CALEN]: (calendar: ListedCalendar | OutsideCalendar, scrollTop?: number) => void
     [EVENT_BUS_ENUM.REMINDER_TIME]: (kind: ReminderKind | '') => void
     /** The last word of the help page's address. */
     helpPage: (pathWord: string) => void

@@ -1,6 +1,7 @@
 /** The calendar's branch of `routeSetting`. Each node lies under the page that leads to it: the breadcrumb is the way back. */
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import type { SettingsRoute } from '../settings-tables'
+import { openedAccount } from './accounts/opened-account'
 
 const node = (name: string, key: string, ...children: SettingsRoute[]): SettingsRoute => ({ name, key, children })
 
@@ -14,12 +15,14 @@ export const calendarRoute = node(
       ...node('本地日程类型', 'schedule-type', node('添加类型', 'calendar-add'), node('编辑类型', 'calendar-edit')),
       isLeftOnClose: true,
     },
-    node(
-      '日程详情',
-      'account-detail',
-      node('账号信息', 'account-info'),
-      node('日程类型', 'account-type', node('编辑类型', 'account-edit')),
-    ),
+    {
+      get name() {
+        return openedAccount().title ?? '日程详情'
+      },
+      key: 'account-detail',
+      children: [node('账号信息', 'account-info'), node('日程类型', 'account-type', node('编辑类型', 'account-edit'))],
+    },
+    node('邮箱账号', 'account-email'),
     node('CalDAV账号', 'account-caldav'),
     node('使用帮助', 'useHelp', node('使用帮助', 'UseHelpPage')),
   ),

@@ -3,7 +3,13 @@
  * input over the bus right after the switch, and that must be listening by then.
  */
 import type { Component } from 'vue'
+import AccountCaldav from './accounts/AccountCaldav.vue'
+import AccountDetail from './accounts/AccountDetail.vue'
+import AccountEdit from './accounts/AccountEdit.vue'
+import AccountEmail from './accounts/AccountEmail.vue'
 import AccountIndex from './accounts/AccountIndex.vue'
+import AccountInfo from './accounts/AccountInfo.vue'
+import AccountType from './accounts/AccountType.vue'
 import UseHelp from './help/UseHelp.vue'
 import UseHelpPage from './help/UseHelpPage.vue'
 import CalendarReminder from './reminders/CalendarReminder.vue'
@@ -15,6 +21,12 @@ import ScheduleType from './types/ScheduleType.vue'
 
 export const subPages: Record<string, Component | undefined> = {
   'account-index': AccountIndex,
+  'account-detail': AccountDetail,
+  'account-info': AccountInfo,
+  'account-type': AccountType,
+  'account-edit': AccountEdit,
+  'account-email': AccountEmail,
+  'account-caldav': AccountCaldav,
   useHelp: UseHelp,
   UseHelpPage,
   'schedule-type': ScheduleType,

@@ -1,0 +1,130 @@
+/** `ExchangeClient`: one Exchange account, through Microsoft Graph. It also answers the views' questions about series. */
+import { showToast } from '@/ui-kit/feedback/message'
+import { format, type GraphEvent } from '../common/graph-events'
+import { AccountStatus, defaultColor, isHolidayCalendar } from '../common/records'
+import type { OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
+import { flatMapInSlices } from '../helpers'
+import { EXCHANGEINFO } from '../providers'
+import { JSON_BODY } from './http'
+import { isResource, isUnanswered, OAuthClient } from './oauth-client'
+import type { ClientHost, Taken } from './outside-calendar-client'
+
+interface GraphCalendar {
+  id: string
+  changeKey: string
+  name?: string
+  hexColor?: string
+}
+
+type EventAddress = Pick<ProviderEvent, 'accountURL' | 'eventURL'>
+
+const OFFLINE_NOTICE_EVERY_MS = 300_000
+/** The session entry in which the views keep the period on screen: start, "~", end. */
+const PERIOD_KEY = 'caldavEventTimePeriod'
+const SELECT = `$select=${EXCHANGEINFO.select}`
+const TOP = '$top=1000'
+
+const CALENDARS = `${EXCHANGEINFO.URL.syncURL}/me/calendars`
+const calendarUrl = (id: string) => `${CALENDARS}/${encodeURIComponent(id)}`
+const eventUrl = ({ accountURL, eventURL }: EventAddress) =>
+  `${calendarUrl(accountURL)}/events/${encodeURIComponent(eventURL!)}`
+const period = (start = '', end = '') =>
+  `startDateTime=${encodeURIComponent(start)}&endDateTime=${encodeURIComponent(end)}`
+
+export class ExchangeClient extends OAuthClient {
+  /** When the user was last told that the computer is offline. */
+  lastTime = 0
+
+  constructor(account: OutsideAccount, host: ClientHost) {
+    super(account, host)
+    this.init()
+  }
+
+  async getCalendars() {
+    return (await this.getData<GraphCalendar>(CALENDARS)).map(({ id, changeKey, name = '', hexColor }) =>
+      this.ownCalendar({
+        accountURL: id,
+        accountDisplayName: name,
+        ctag: changeKey,
+        color: hexColor || defaultColor,
+        visible: Number(!isHolidayCalendar(name)),
+        canEdit: 0,
+      }),
+    )
+  }
+
+  /** Single events and series, without occurrences. */
+  async getEvents({ accountURL }: OutsideCalendar) {
+    return flatMapInSlices(await this.getData(`${calendarUrl(accountURL)}/events?${SELECT}&${TOP}`), (event) => [
+      { accountURL, eventURL: event.id, etag: event['@odata.etag'], content: JSON.stringify(event) },
+    ])
+  }
+
+  /** The occurrences of all series in a period; with a search text, those whose title holds it. */
+  async getCalendarView(calendar: OutsideCalendar, start: string, end: string, searchText = '') {
+    if (!navigator.onLine) this.#tellOffline()
+    if (!navigator.onLine || this.account.status === AccountStatus.REFUSED) return []
+    const search = searchText && ` and contains(subject,'${searchText.replaceAll("'", "''")}')`
+    const filter = encodeURIComponent(`(type eq 'occurrence' or type eq 'exception')${search}`)
+    const query = `${period(start, end)}&${SELECT}&$filter=${filter}&${TOP}`
+    const events = await this.getData(`${calendarUrl(calendar.accountURL)}/calendarView?${query}`)
+    return events.map((event) => format(event, calendar))
+  }
+
+  /** The occurrences of one series in the period on screen. */
+  async getEventInstances(accountURL: string, eventURL: string) {
+    const shown = sessionStorage.getItem(PERIOD_KEY)?.split('~')
+    if (!shown?.[0]) return []
+    return this.getData(`${eventUrl({ accountURL, eventURL })}/instances?${period(...shown)}&${SELECT}&${TOP}`)
+  }
+
+  getEventDetail(accountURL: string, eventURL: string) {
+    return this.request<GraphEvent>(`${eventUrl({ accountURL, eventURL })}?${SELECT}`)
+  }
+
+  override async insertEvent<Row extends ProviderEvent>(row: Row, taken?: Taken<Row>) {
+    const { timezone, ...event }: GraphEvent = JSON.parse(row.content)
+    const url = `${calendarUrl(row.accountURL)}/events`
+    const reply = await this.request<GraphEvent>(url, 'POST', JSON.stringify(event), JSON_BODY)
+    if (!isResource(reply)) return reply
+    reply.timezone = timezone
+    await taken?.({ ...row, eventURL: reply.id, etag: reply.changeKey, content: JSON.stringify(reply) })
+    await this.host.setCaldavData()
+    return reply
+  }
+
+  override async updateEvent<Row extends ProviderEvent>(row: Row, taken?: Taken<Row>) {
+    const { timezone: _timezone, ...event }: GraphEvent = JSON.parse(row.content)
+    const reply = await this.request<GraphEvent>(eventUrl(row), 'PATCH', JSON.stringify(event), JSON_BODY)
+    if (isResource(reply)) await taken?.(row)
+    else showToast('Exchange日程保存失败')
+    return reply
+  }
+
+  override async deleteEvent<Row extends EventAddress>(row: Row, taken?: Taken<Row>) {
+    if (!isUnanswered(await this.request(eventUrl(row), 'DELETE'))) await taken?.(row)
+  }
+
+  /** The items of all pages. */
+  async getData<Item = GraphEvent>(url: string): Promise<Item[]> {
+    const pages = await this.readPages<{ value?: Item[]; '@odata.nextLink'?: string }>(
+      url,
+      (page) => page['@odata.nextLink'],
+    )
+    return pages.flatMap(({ value = [] }) => value)
+  }
+
+  protected override accountHeaders() {
+    return { ...super.accountHeaders(), Prefer: 'outlook.timezone="UTC", outlook.body-content-type=text' }
+  }
+
+  protected refreshGrant(): [string, Record<string, string>] {
+    return [EXCHANGEINFO.URL.token, { client_id: EXCHANGEINFO.client_id, scope: EXCHANGEINFO.scopes }]
+  }
+
+  #tellOffline() {
+    if (Date.now() - this.lastTime <= OFFLINE_NOTICE_EVERY_MS) return
+    this.lastTime = Date.now()
+    showToast('网络未连接，部分日程同步失败')
+  }
+}

@@ -1,0 +1,76 @@
+/** Reads the replies of CalDAV servers. Every reader throws on broken XML, which must not pass for an empty calendar. */
+import { defaultColor, isHolidayCalendar, type ProviderEvent } from '../common/records'
+import { flatMapInSlices } from '../helpers'
+import type { ListedCalendar } from './outside-calendar-client'
+
+/** Parsing thousands of events as one document would stop the page. */
+const RESPONSES_AT_ONCE = 200
+const ROOT_TAG = /<((?:[\w.-]+:)?multistatus)\b[^>]*>/
+const RESPONSE_END_OR_CDATA = /<\/(?:[\w.-]+:)?response\s*>|<!\[CDATA\[[^]*?(?:\]\]>|$)/g
+/** XML forbids these, yet servers pass them on from the text of an event. */
+// oxlint-disable-next-line no-control-regex
+const CONTROL_CHARACTERS = /[\0-\x08\x0b\x0c\x0e-\x1f]/g
+
+function parse(xml: string): Document {
+  const reply = new DOMParser().parseFromString(xml.replace(CONTROL_CHARACTERS, '').trimStart(), 'application/xml')
+  const isSound = reply.documentElement.localName === 'multistatus' && !reply.getElementsByTagName('parsererror').length
+  if (!isSound) throw new Error('The CalDAV server sends broken XML')
+  return reply
+}
+
+/** Servers choose their own prefixes: "href" finds "d:href" and "D:href". */
+const getNodes = (parent: Document | Element, name: string) =>
+  [...parent.querySelectorAll('*')].filter(({ tagName }) => tagName.includes(name))
+
+const getFirstNode = (parent: Document | Element, name: string) => getNodes(parent, name)[0]
+
+/** Empty also for a property that the server lacks: it sends that as an empty element. */
+const firstText = (parent: Element | undefined, name: string) =>
+  (parent && getFirstNode(parent, name)?.textContent?.trim()) ?? ''
+
+export const xmlToCurrentUserPrincipalHref = (xml: string) =>
+  firstText(getFirstNode(parse(xml), 'current-user-principal'), 'href')
+
+export const xmlToCalendarHomeSetHref = (xml: string) =>
+  firstText(getFirstNode(parse(xml), 'calendar-home-set'), 'href')
+
+export function readCalendars(xml: string, homeHref: string) {
+  return readMembers(xml, homeHref, (response, accountURL): ListedCalendar[] => {
+    const [accountDisplayName, ctag] = [firstText(response, 'displayname'), firstText(response, 'getctag')]
+    const holdsEvents = getFirstNode(response, 'supported-calendar-component-set')?.innerHTML.includes('VEVENT')
+    if (!accountDisplayName || !ctag || !holdsEvents) return []
+    const color = firstText(response, 'calendar-color') || defaultColor
+    const visible = Number(!isHolidayCalendar(accountDisplayName))
+    return [{ accountURL, accountDisplayName, ctag, color, visible, canEdit: 0 }]
+  })
+}
+
+export function readEvents(xml: string, accountURL: string) {
+  return readMembers(xml, accountURL, (response, eventURL): ProviderEvent[] => {
+    const etag = firstText(response, 'getetag')
+    return etag ? [{ accountURL, eventURL, etag, content: firstText(response, 'calendar-data') }] : []
+  })
+}
+
+/** The reply also describes the collection that was asked, which is none of its members. */
+function readMembers<T>(xml: string, collection: string, read: (response: Element, href: string) => T[]) {
+  return flatMapInSlices(smallDocuments(xml), (part) =>
+    getNodes(parse(part), 'response').flatMap((response) => {
+      const href = firstText(response, 'href')
+      return href && href !== collection ? read(response, href) : []
+    }),
+  )
+}
+
+/** Cuts a reply between its responses. The last part has the reply's own end, so one that was cut off is noticed. */
+function* smallDocuments(xml: string): Generator<string> {
+  const [rootTag, rootName] = ROOT_TAG.exec(xml) ?? []
+  let [from, count] = [0, 0]
+  const upTo = (end?: number) => (from ? rootTag : '') + xml.slice(from, end)
+  for (const { 0: found, index } of xml.matchAll(RESPONSE_END_OR_CDATA)) {
+    if (!found.startsWith('</') || ++count % RESPONSES_AT_ONCE) continue
+    yield `${upTo(index + found.length)}</${rootName}>`
+    from = index + found.length
+  }
+  yield upTo()
+}

@@ -1,0 +1,90 @@
+/** The requests of the providers that work with access tokens, which run out and are renewed on the way. */
+import { isJsonObject } from '@/base/common/json'
+import { showToast } from '@/ui-kit/feedback/message'
+import { logFailure } from '../helpers'
+import { FORM_BODY, send, type RequestHeaders } from './http'
+import { OutsideCalendarClient } from './outside-calendar-client'
+
+/** The HTTP status of a refusal, or 0 when the server gave no answer. */
+export interface Failure {
+  errorCode: number
+}
+
+export interface TokenReply {
+  access_token?: string
+  refresh_token?: string
+}
+
+export const isFailure = (reply: unknown): reply is Failure => isJsonObject(reply) && 'errorCode' in reply
+
+/** The provider may never have seen the request, so it must go again. */
+export const isUnanswered = (reply: unknown) => isFailure(reply) && (reply.errorCode === 0 || reply.errorCode >= 500)
+
+/** A reply that is neither a failure nor, say, the sign-in page of a hotel's network. */
+export const isResource = <T>(reply: T | Failure | string): reply is T => isJsonObject(reply) && !isFailure(reply)
+
+export abstract class OAuthClient extends OutsideCalendarClient {
+  /** The renewal that is under way. Every request that meets 401 meanwhile waits for it. */
+  #renewal: Promise<void> | undefined
+
+  /** The address and the fields of the refresh-token grant. */
+  protected abstract refreshGrant(): [url: string, fields: Record<string, string>]
+
+  /** Rejects only when the token can't be renewed or the reply is broken JSON. */
+  async request<T>(
+    url: string,
+    method = 'GET',
+    body?: string,
+    headers?: RequestHeaders,
+  ): Promise<T | Failure | string> {
+    const attempt = () => send(url, method, body, { ...FORM_BODY, ...this.accountHeaders(), ...headers })
+    const { authorization } = this.account
+    let reply = await attempt()
+    if (reply.status === 401) {
+      // Another request may have renewed the token since this one left.
+      if (authorization === this.account.authorization) {
+        await (this.#renewal ??= this.getTokenSilent().finally(() => (this.#renewal = undefined)))
+      }
+      reply = await attempt()
+    }
+    if (reply.status >= 500) showToast(`${this.account.source}服务器内部错误`)
+    return reply.status && reply.status < 300 ? parse<T>(reply.text) : { errorCode: reply.status }
+  }
+
+  async getTokenSilent() {
+    const [url, fields] = this.refreshGrant()
+    const grant = { ...fields, grant_type: 'refresh_token', refresh_token: this.account.refresh_token ?? '' }
+    const { status, text } = await send(url, 'POST', String(new URLSearchParams(grant)), FORM_BODY)
+    if (!status) throw new Error('The token endpoint gives no answer')
+    if (status >= 300) throw this.refused()
+    const reply = parse<TokenReply>(text)
+    if (!isResource(reply) || !reply.access_token) return
+    this.account.authorization = `Bearer ${reply.access_token}`
+    this.account.refresh_token = reply.refresh_token ?? this.account.refresh_token
+    this.storeAccount().catch(logFailure('A renewed token was not stored'))
+  }
+
+  protected accountHeaders(): RequestHeaders {
+    return { Authorization: this.account.authorization ?? '' }
+  }
+
+  /** Reads a listing to its end, and rejects when a page is missing. */
+  protected async readPages<Page>(url: string, nextUrl: (page: Page) => string | undefined): Promise<Page[]> {
+    const pages: Page[] = []
+    for (let next: string | undefined = url; next; next = nextUrl(pages.at(-1)!)) {
+      const reply: Page | Failure | string = await this.request<Page>(next)
+      if (!isResource(reply)) throw new Error(`A listing failed: ${isFailure(reply) ? reply.errorCode : 'no JSON'}`)
+      pages.push(reply)
+    }
+    return pages
+  }
+}
+
+function parse<T>(text: string): T | string {
+  try {
+    return text.startsWith('{') ? JSON.parse(text) : text
+  } catch {
+    // The error of `JSON.parse` quotes the text, which may hold a token.
+    throw new Error('The reply is broken JSON')
+  }
+}

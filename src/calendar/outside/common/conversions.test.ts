@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import { compareEvent } from './compare'
+import { format as formatGoogle, mergeUpdate, requestBodies } from './google-events'
+import { format, reverseFormat } from './graph-events'
+import { formatRule, reverseFormatRule } from './graph-rules'
+import type { EventRow, OutsideCalendar } from './records'
+import { eventsOfRow } from './stored-content'
+
+const START = Date.parse('2023-03-01T02:00Z')
+
+test.each([
+  ['FREQ=DAILY;INTERVAL=2', { type: 'daily', interval: 2 }],
+  ['FREQ=WEEKLY;BYDAY=MO,WE', { type: 'weekly', daysOfWeek: ['monday', 'wednesday'] }],
+  ['FREQ=MONTHLY;BYMONTHDAY=15;COUNT=10', { type: 'absoluteMonthly', dayOfMonth: 15 }],
+  ['FREQ=MONTHLY;BYMONTHDAY=-1', { type: 'absoluteMonthly', dayOfMonth: 31 }],
+  ['FREQ=MONTHLY;BYDAY=1MO', { type: 'relativeMonthly', index: 'first', daysOfWeek: ['monday'] }],
+  ['FREQ=MONTHLY;BYDAY=-1FR;UNTIL=20231231T020000Z', { type: 'relativeMonthly', index: 'last' }],
+  ['FREQ=YEARLY', { type: 'absoluteYearly', month: 3, dayOfMonth: 1 }],
+])('%s goes to Graph and back', (rule, pattern) => {
+  const recurrence = reverseFormatRule(rule, START)
+  expect(recurrence.pattern).toMatchObject(pattern)
+  expect(formatRule(recurrence, START)).toBe(rule)
+})
+
+test.each([
+  ['weekly', 'FREQ=WEEKLY;BYDAY=SU'],
+  ['relativeYearly', 'FREQ=MONTHLY;BYDAY=1SU;INTERVAL=12'],
+])("Graph's %s pattern with an index", (type, rule) => {
+  const pattern = { type, interval: 1, index: 'first', daysOfWeek: ['sunday'] }
+  expect(formatRule({ pattern, range: { type: 'noEnd', startDate: '2023-03-05' } })).toBe(rule)
+})
+
+test('an event goes to the form of Graph and back', () => {
+  const times = { dtStart: START, dtEnd: START + 1000, timezone: 'Europe/Paris', allDay: false }
+  const event = {
+    ...times,
+    id: 'e',
+    title: 'T',
+    location: 'L',
+    hasAlarm: true,
+    reminderList: [{ method: 1, minutes: 5 }],
+  }
+  expect(format(JSON.parse(reverseFormat(event).content), {})).toMatchObject(event)
+})
+
+test('a Google series keeps its rule and its other recurrence lines, wherever the rule stands', () => {
+  const day = { date: '2023-03-01' }
+  const atGoogle = { start: day, end: day, recurrence: ['EXDATE;VALUE=DATE:20230302', 'RRULE:FREQ=DAILY'] }
+  const updated = JSON.parse(mergeUpdate(atGoogle, requestBodies(formatGoogle(atGoogle, {})).body))
+  expect(updated).toMatchObject({ start: day, recurrence: atGoogle.recurrence.toReversed() })
+})
+
+test.each([
+  ['exchange', '<html>'],
+  ['exchange', '{}'],
+  ['google', '{"dtSt'],
+  ['caldav', 'BEGIN:VEVENT\nDTSTART:soon\nEND:VEVENT'],
+])('an unreadable %s row gives no event: %j', (source, content) => {
+  expect(eventsOfRow({ localId: 'a', accountURL: 'c', content }, { source } as OutsideCalendar)).toEqual([])
+})
+
+test('the comparison leaves out what is still to be sent', () => {
+  const event = (eventURL: string, content = 'old') => ({ accountURL: 'c', eventURL, content })
+  const row = (localId: string, synced = 0) => ({ ...event(localId), localId, synced })
+  const stored = [
+    row('same'),
+    row('edited'),
+    row('gone'),
+    row('mine', 2),
+    row('deleted', 3),
+    { ...row('added', 1), eventURL: null },
+  ]
+  const listed = [
+    event('same'),
+    event('edited', 'new'),
+    event('mine', 'new'),
+    event('deleted'),
+    event('new'),
+    event('new'),
+  ]
+  const lists: [EventRow[], EventRow[], EventRow[]] = [[], [], []]
+  compareEvent(listed, stored, ...lists)
+  expect(lists).toEqual([[event('new')], [{ ...event('edited', 'new'), localId: 'edited' }], [row('gone')]])
+})

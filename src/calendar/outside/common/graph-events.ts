@@ -1,0 +1,90 @@
+/** `exchangeFormat`: between the events of Microsoft Graph and the program's events. */
+import { DEFAULT_ZONE } from '../../common/dates.ts'
+import { isSet } from '../../common/records.ts'
+import { formatRule, reverseFormatRule, type GraphRecurrence } from './graph-rules.ts'
+import { alertBefore, calendarFields, FIXED_FIELDS, type OutsideCalendar, type OutsideEvent } from './records.ts'
+import { wallTime } from './wall-time.ts'
+
+interface GraphTime {
+  dateTime: string
+  timeZone: string
+}
+
+export interface GraphEvent {
+  id: string
+  '@odata.etag'?: string
+  changeKey?: string
+  iCalUId?: string
+  type?: 'singleInstance' | 'occurrence' | 'exception' | 'seriesMaster'
+  seriesMasterId?: string
+  subject?: string
+  body?: { contentType: string; content?: string }
+  location?: { locationType?: string; displayName?: string }
+  start?: GraphTime
+  end?: GraphTime
+  isAllDay?: boolean
+  isReminderOn?: boolean
+  reminderMinutesBeforeStart?: number
+  recurrence?: GraphRecurrence | null
+  /** Only in the stored form: Graph doesn't know it. */
+  timezone?: string
+}
+
+const DEFAULT_REMINDER_MINUTES = 15
+
+/** Every request asks for times in UTC. */
+const graphInstant = (time?: GraphTime) => Date.parse(`${time?.dateTime.slice(0, 19)}Z`)
+const graphTime = (instant: number): GraphTime => ({ dateTime: wallTime(instant, 'UTC'), timeZone: 'UTC' })
+
+export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, localId?: string): OutsideEvent {
+  const dtStart = graphInstant(event.start)
+  return {
+    ...FIXED_FIELDS,
+    ...calendarFields(calendar),
+    visible: calendar.visible,
+    accountName: 'caldav',
+    editable: 0,
+    id: event.id,
+    guid: event.iCalUId,
+    eventId: event.iCalUId || event.id,
+    localId,
+    caldavStatus: event.type,
+    seriesMasterId: event.seriesMasterId,
+    title: event.subject,
+    description: event.body?.content,
+    location: event.location?.displayName,
+    allDay: event.isAllDay,
+    timezone: event.timezone || (event.isAllDay ? 'UTC' : DEFAULT_ZONE),
+    dtStart,
+    dtEnd: graphInstant(event.end),
+    rule: event.recurrence ? formatRule(event.recurrence, dtStart) : '',
+    hasAlarm: event.isReminderOn,
+    reminderList: event.isReminderOn ? [alertBefore(event.reminderMinutesBeforeStart ?? 0)] : [],
+  }
+}
+
+export function reverseFormat(event: OutsideEvent) {
+  const content = JSON.stringify({
+    id: event.id,
+    subject: event.title,
+    isAllDay: isSet(event.allDay),
+    iCalUId: event.eventId,
+    timezone: event.timezone,
+    isReminderOn: isSet(event.hasAlarm),
+    type: event.rule ? 'seriesMaster' : 'singleInstance',
+    start: graphTime(event.dtStart),
+    end: graphTime(event.dtEnd ?? event.dtStart),
+    body: { contentType: 'text', content: event.description },
+    location: { locationType: 'default', displayName: event.location },
+    seriesMasterId: event.seriesMasterId,
+    reminderMinutesBeforeStart: event.reminderList?.[0]?.minutes ?? DEFAULT_REMINDER_MINUTES,
+    recurrence: event.rule ? reverseFormatRule(event.rule, event.dtStart) : null,
+  })
+  return {
+    accountURL: String(event.calendarId),
+    content,
+    etag: event.etag,
+    eventURL: String(event.id),
+    id: event.eventId,
+  }
+}

@@ -1,0 +1,50 @@
+/** Changes of Exchange series. Graph expands these itself, so they go straight to it, and the views hear the outcome. */
+import { eventBus } from '@/base/event-bus'
+import { showToast } from '@/ui-kit/feedback/message'
+import { announceChange } from '../calendar-store'
+import type { RecordId } from '../common/records'
+import { ExchangeClient } from './clients/exchange-client'
+import { isResource } from './clients/oauth-client'
+import { reverseFormat } from './common/graph-events'
+import type { OutsideEvent } from './common/records'
+import { logFailure } from './helpers'
+import { syncList } from './sync-list'
+
+function clientOf({ accountId }: OutsideEvent): ExchangeClient {
+  const client = syncList.get(accountId)
+  if (!(client instanceof ExchangeClient)) throw new Error('The event belongs to no Exchange account')
+  return client
+}
+
+export async function insertSeries(event: OutsideEvent) {
+  const client = clientOf(event)
+  const row = reverseFormat(event)
+  const reply = await client.insertEvent(row)
+  // No row keeps the series for a second try.
+  if (!isResource(reply)) return showToast('Exchange日程保存失败')
+  eventBus.emit(
+    'exchangeRecurrenceEventInsert',
+    await client.getEventInstances(row.accountURL, reply.id),
+    row.accountURL,
+  )
+  announceChange()
+}
+
+/** Of a whole series, or of one occurrence. Tells whether Graph has taken it. */
+export async function updateInGraph(event: OutsideEvent, isSeries: boolean): Promise<boolean> {
+  const client = clientOf(event)
+  const row = reverseFormat(event)
+  const reply = await client.updateEvent(row)
+  if (!isResource(reply)) return false
+  const instances = isSeries ? await client.getEventInstances(row.accountURL, reply.id) : [reply]
+  eventBus.emit('exchangeRecurrenceEventUpdate', instances, row.accountURL, isSeries)
+  return true
+}
+
+export function deleteInGraph(event: OutsideEvent, eventId: RecordId, all: boolean) {
+  const calendarId = String(event.calendarId)
+  eventBus.emit('exchangeRecurrenceEventDelete', { calendarId, eventId, all })
+  clientOf(event)
+    .deleteEvent({ accountURL: calendarId, eventURL: String(eventId) })
+    .catch(logFailure('An Exchange event was not deleted'))
+}

@@ -1,0 +1,32 @@
+/** Small tools that the outside calendars share. */
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
+import { createRandomStr } from '@/base/random'
+import { sleep } from '../helpers'
+
+/** So long may the page be busy with a large calendar before it gets to draw. */
+const SLICE_MS = 12
+
+export const logFailure = (what: string) => (error: unknown) =>
+  commonLog(`[calendar][outside] ${what}: ${errorText(error)}`, 'error')
+
+export const newLocalId = () => createRandomStr(24)
+
+/** As `flatMap`, with pauses. */
+export async function flatMapInSlices<T, R>(items: Iterable<T>, convert: (item: T) => R[]): Promise<R[]> {
+  const results: R[] = []
+  let sliceStart = -Infinity
+  for (const item of items) {
+    if (performance.now() - sliceStart > SLICE_MS) {
+      await sleep(0)
+      sliceStart = performance.now()
+    }
+    results.push(...convert(item))
+  }
+  return results
+}
+
+export const toHex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
+
+export const sha256 = async (text: string) =>
+  new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)))

@@ -1,0 +1,104 @@
+/** `CaldavWebDB`: the web build's outside accounts, calendars and events, over the browser database. */
+import { Pending, type RecordId } from '../../common/records'
+import type { AccountName, CalendarChange, EventChange, Frequency } from '../common/operations'
+import { asListed, type EventRow, type NewAccount, type OutsideAccount } from '../common/records'
+import { syncList } from '../sync-list'
+import { accountCrypto } from './account-crypto'
+import type { OutsideTables } from './tables'
+import { accountKey, CaldavWebStore } from './web-store'
+
+export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
+  /** Gives the account's key. */
+  async insertAccount(account: NewAccount) {
+    const tagged = { ...account, openid: this.openid }
+    const _id = await this.add({ dbName: 'caldavAccount', data: await accountCrypto.encryptAccount(tagged) })
+    syncList.add({ ...tagged, _id })
+    return _id
+  }
+
+  async deleteAccount({ _id }: { _id?: RecordId }) {
+    if (!_id) return
+    syncList.delete(_id)
+    await this.deleteCalendarAndEventByAccount(_id)
+    await this.delete({ dbName: 'caldavAccount', key: _id })
+  }
+
+  async updateRefreshToken(account: OutsideAccount) {
+    await this.update({ dbName: 'caldavAccount', data: await accountCrypto.encryptAccount(account) })
+  }
+
+  setFrequency({ _id, frequency }: Frequency) {
+    return this.update({ dbName: 'caldavAccount', data: { _id, frequency } })
+  }
+
+  async isLogin({ account, source }: AccountName) {
+    return Boolean(await this.get({ dbName: 'caldavAccount', key: accountKey(account, source, this.openid) }))
+  }
+
+  async getAccountList() {
+    const accounts = await this.search({ dbName: 'caldavAccount', index: 'openid', value: this.openid })
+    return Promise.all(accounts.map((account) => accountCrypto.decryptAccount(account)))
+  }
+
+  async getAccountItem(key: RecordId): Promise<Partial<OutsideAccount>> {
+    const account = await this.get({ dbName: 'caldavAccount', key })
+    return account ? accountCrypto.decryptAccount(account) : {}
+  }
+
+  async getCalendarList() {
+    const calendars = await this.search({ dbName: 'caldavCalendar', index: 'openid', value: this.openid })
+    return calendars.map((calendar) => ({ ...asListed(calendar), guid: calendar.accountURL }))
+  }
+
+  getCalendarListByAccount(accountId: RecordId) {
+    return this.search({ dbName: 'caldavCalendar', index: 'account_id', value: accountId })
+  }
+
+  async getAccountIdByCalendarId(accountURL: string) {
+    return (await this.get({ dbName: 'caldavCalendar', key: accountURL }))?.account_id
+  }
+
+  getEventListByCalendar(accountURL: string) {
+    return this.search({ dbName: 'caldavEvent', index: 'accountURL', value: accountURL })
+  }
+
+  getEventListNoCalendar() {
+    return this.getAll({ dbName: 'caldavEvent' })
+  }
+
+  /** Counts the first calendar that has any. */
+  async countEventByAccount(accountId: RecordId) {
+    for (const { accountURL } of await this.getCalendarListByAccount(accountId)) {
+      const { length } = await this.getEventListByCalendar(accountURL)
+      if (length) return length
+    }
+    return 0
+  }
+
+  async getPendingEvents() {
+    const rows = await this.search({
+      dbName: 'caldavEvent',
+      index: 'synced',
+      value: IDBKeyRange.lowerBound(Pending.ADD),
+    })
+    return Promise.all(
+      rows.map(async (row) => ({ ...row, account_id: await this.getAccountIdByCalendarId(row.accountURL) })),
+    )
+  }
+
+  storeCalendar(data: CalendarChange) {
+    return this.update({ dbName: 'caldavCalendar', data })
+  }
+
+  storeNewEvent(data: EventRow) {
+    return this.add({ dbName: 'caldavEvent', data })
+  }
+
+  storeEvent(data: EventChange) {
+    return this.update({ dbName: 'caldavEvent', data })
+  }
+
+  removeEvent(key: string) {
+    return this.delete({ dbName: 'caldavEvent', key })
+  }
+}

@@ -1,0 +1,116 @@
+/** Microsoft's sign-in and the calendar of Graph, for one user. It starts with a series that has a moved occurrence. */
+import { occurrenceStarts } from '../../src/calendar/common/recurrence/create-instances.ts'
+import { format, type GraphEvent } from '../../src/calendar/outside/common/graph-events.ts'
+import type { Commands } from '../control-route.ts'
+import { json, OAuthServer, refusal } from './oauth.ts'
+import type { CloudRequest, CloudService, Routes } from './service.ts'
+
+const USER = 'ann@outlook.example'
+const CALENDAR = { id: 'AAMkAGI2=', changeKey: 'c1', name: 'Calendar', hexColor: '' }
+const HOUR_MS = 3_600_000
+
+const utc = (instant: number) => ({
+  dateTime: `${new Date(instant).toISOString().slice(0, 19)}.0000000`,
+  timeZone: 'UTC',
+})
+const hourFrom = (time: string) => ({ start: utc(Date.parse(time)), end: utc(Date.parse(time) + HOUR_MS) })
+
+export class GraphCalendar implements CloudService {
+  readonly oauth = new OAuthServer()
+  /** Single events and series. */
+  readonly events = new Map<string, GraphEvent>()
+  /** Changed occurrences by their ids; null for a deleted one. */
+  readonly exceptions = new Map<string, Partial<GraphEvent> | null>()
+  pageSize = 1
+  #version = 0
+
+  readonly routes: Routes = {
+    '/common/oauth2/v2.0/authorize': (request) => this.oauth.consentPage('Exchange', request),
+    '/common/oauth2/v2.0/token': this.oauth.token,
+    '/v1.0/me': this.oauth.guard(() => json({ mail: null, userPrincipalName: USER })),
+    '/v1.0/me/calendars': this.oauth.guard(() => json({ value: [CALENDAR] })),
+    '/v1.0/me/calendars/*': this.oauth.guard((request) => this.#answer(request)),
+  }
+
+  readonly commands: Commands = {
+    'graph-expire': () => this.oauth.expire(),
+    'graph-revoke': () => this.oauth.revoke(),
+    'graph-events': () => [...this.events.values()],
+  }
+
+  constructor() {
+    const recurrence = {
+      pattern: { type: 'daily', interval: 1 },
+      range: { type: 'numbered', startDate: '2027-01-04', numberOfOccurrences: 3 },
+    }
+    this.store({ id: 'review', subject: 'Review', ...hourFrom('2027-01-06T06:00Z') })
+    this.store({ id: 'standup', subject: 'Stand-up', ...hourFrom('2027-01-04T01:00Z'), recurrence })
+    this.exceptions.set(`standup_${Date.parse('2027-01-05T01:00Z')}`, hourFrom('2027-01-05T03:00Z'))
+  }
+
+  store(event: GraphEvent): GraphEvent {
+    const changeKey = `k${++this.#version}`
+    const type = event.recurrence ? 'seriesMaster' : 'singleInstance'
+    this.events.set(event.id, {
+      ...event,
+      type,
+      changeKey,
+      '@odata.etag': `W/"${changeKey}"`,
+      iCalUId: `uid-${event.id}`,
+    })
+    return this.events.get(event.id)!
+  }
+
+  #answer(request: CloudRequest) {
+    const { method, path, query } = request
+    const body = request.body as GraphEvent
+    const [calendarId, kind, id, instances] = path.split('/').slice(4).map(decodeURIComponent)
+    if (calendarId !== CALENDAR.id) return refusal(404, 'ErrorItemNotFound')
+    if (body?.timezone) return refusal(400, 'UnableToDeserializePostBody')
+    if (kind === 'calendarView' || instances) {
+      const title = /contains\(subject,'(.*)'\)/.exec(query.$filter ?? '')?.[1]?.replaceAll("''", "'") ?? ''
+      const isAsked = ({ seriesMasterId, subject = '' }: GraphEvent) =>
+        (!id || seriesMasterId === id) && subject.includes(title)
+      return this.#page(
+        request,
+        this.#occurrences(Date.parse(query.startDateTime!), Date.parse(query.endDateTime!)).filter(isAsked),
+      )
+    }
+    if (method === 'POST') return json(this.store({ ...body, id: `event${this.#version}` }), 201)
+    if (!id) return this.#page(request, [...this.events.values()])
+
+    const event = this.events.get(id)
+    if (!event && !this.events.has(id.split('_')[0]!)) return refusal(404, 'ErrorItemNotFound')
+    if (method === 'DELETE') {
+      if (!this.events.delete(id)) this.exceptions.set(id, null)
+      return json('', 204)
+    }
+    if (event) return json(method === 'PATCH' ? this.store({ ...event, ...body, id }) : event)
+    if (method === 'PATCH') this.exceptions.set(id, body)
+    return json({ ...this.exceptions.get(id), id, type: 'exception' })
+  }
+
+  #occurrences(from: number, to: number): GraphEvent[] {
+    return [...this.events.values()].flatMap((series) => {
+      const { dtStart, dtEnd, rule } = format(series, {})
+      const starts = rule
+        ? occurrenceStarts(dtStart, { rule }, from, to).filter((start) => start >= from && start < to)
+        : []
+      return starts.flatMap((start): GraphEvent[] => {
+        const id = `${series.id}_${start}`
+        const changes = this.exceptions.get(id)
+        const own = { start: utc(start), end: utc(start + dtEnd! - dtStart), ...changes, id, seriesMasterId: series.id }
+        return changes === null
+          ? []
+          : [{ ...series, ...own, recurrence: null, type: changes ? 'exception' : 'occurrence' }]
+      })
+    })
+  }
+
+  #page({ path, query }: CloudRequest, items: GraphEvent[]) {
+    const from = Number(query.$skip ?? 0)
+    const to = from + this.pageSize
+    const next = `https://graph.microsoft.example${path}?${new URLSearchParams({ ...query, $skip: String(to) })}`
+    return json({ value: items.slice(from, to), ...(to < items.length && { '@odata.nextLink': next }) })
+  }
+}

@@ -1,0 +1,198 @@
+/** The web build's outside calendars, which the page syncs itself: against Radicale, and against the stand-ins. */
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { cloudAnswers } from '../stand-ins/cloud'
+import { CALDAV_PASSWORD, sampleIcal } from '../stand-ins/cloud/caldav'
+import { clickButton, clickRow, consent, daysOf, isTold, logInToCaldav } from './outside-steps'
+import { openOutsideWebPage } from './outside-web-page'
+import { hasRadicale, startRadicale } from './radicale'
+
+const RELAY = '/api/pc/calendar/getInfo'
+const GOOGLE_EVENTS = '/calendar/v3/calendars/ann%40gmail.example/events'
+
+// Series are expanded in the computer's zone.
+vi.stubEnv('TZ', 'Asia/Shanghai')
+
+let web: Awaited<ReturnType<typeof openOutsideWebPage>>
+beforeAll(async () => void (web = await openOutsideWebPage()))
+afterAll(() => web?.stop())
+
+const shown = (source: string) => daysOf(web.page, source)
+const sync = (source: string) => web.run(`return clientOf('${source}').syncByAccount().then(() => 'done', String)`)
+const goTo = (key: string) => web.run(`eventBus.emit('switchPage', { key: '${key}' })`)
+const pending = () => web.run<number[]>('return (await caldavDB.getPendingEvents()).map(({ synced }) => synced)')
+const push = () => web.run('caldavDB.pushEventData()')
+
+test('Radicale: from the login page to the stored events', async ({ skip }) => {
+  skip(!hasRadicale(), 'Radicale is not installed')
+  const server = await startRadicale('ann', 'sécret')
+  onTestFinished(() => server.stop())
+  const named =
+    '<mkcalendar xmlns="urn:ietf:params:xml:ns:caldav"><set xmlns="DAV:"><prop><displayname>R&amp;D</displayname></prop></set></mkcalendar>'
+  const put = (name: string, ...lines: string[]) =>
+    server.send('PUT', `work/${name}.ics`, ['BEGIN:VCALENDAR', 'VERSION:2.0', ...lines, 'END:VCALENDAR'].join('\r\n'))
+  const event = (uid: string, title: string, day: string, ...more: string[]) => [
+    ...['BEGIN:VEVENT', `UID:${uid}`, `SUMMARY:${title}`, `DTSTART;TZID=Europe/Paris:202701${day}T100000`],
+    ...['DURATION:PT1H', ...more, 'END:VEVENT'],
+  ]
+  await server.send('MKCALENDAR', 'work/', named)
+  await put('todo', 'BEGIN:VTODO', 'UID:t', 'SUMMARY:To do', 'END:VTODO')
+  await put('single', ...event('a', 'Q&A\\, <b>', '05'))
+  const moved = event('b', 'Moved', '13', 'RECURRENCE-ID;TZID=Europe/Paris:20270111T100000')
+  await put('series', ...event('b', 'Weekly', '04', 'RRULE:FREQ=WEEKLY;COUNT=3'), ...moved)
+
+  await clickRow(web.page, 'CalDAV账号导入')
+  await logInToCaldav(web.page, 'ann', 'wrong', server.url)
+  await isTold(web.page, '用户名密码错误')
+  await logInToCaldav(web.page, 'ann', 'sécret')
+  await expect.poll(() => shown('caldav')).toEqual(['Weekly 4', 'Q&A, <b> 5', 'Moved 13', 'Weekly 18'])
+  expect(await web.run('return caldavData.calendars')).toMatchObject([
+    { displayName: 'R&D', color: '#7ea9ff', canEdit: 0 },
+  ])
+
+  await server.send('DELETE', 'work/series.ics')
+  await put('single', ...event('a', 'Renamed', '05'))
+  await clickRow(web.page, 'CalDAV账号（ann）')
+  await clickButton(web.page, '立即同步')
+  await isTold(web.page, '同步成功')
+  expect(await shown('caldav')).toEqual(['Renamed 5'])
+
+  await clickButton(web.page, '删除账号')
+  await clickButton(web.page, '删除')
+  await expect.poll(() => shown('caldav')).toEqual([])
+  expect(await web.run('return caldavDB.getEventListNoCalendar()')).toEqual([])
+})
+
+test('Feishu is read in two steps; a broken server takes no event away, and a new login goes on', async () => {
+  const { cloud, page } = web
+  for (let n = 0; n < 450; n++) cloud.caldav.events.set(`a&${n}.ics`, n ? sampleIcal('Old', 1e12) : 'BEGIN:VEVENT\v')
+  await goTo('account-caldav')
+  await page.locator('input[aria-label=服务器地址]').click()
+  await page.locator('button ::-p-text(飞书)').click()
+  await logInToCaldav(page, 'ann', CALDAV_PASSWORD)
+  await expect.poll(() => shown('feishu')).toEqual(['Planning 5'])
+  expect(await web.run('return caldavData.events.length')).toBe(450)
+
+  const relayed = (data: string) => ({ body: { code: 207, data } })
+  for (const answer of [relayed('<multistatus xmlns="DAV:"><response>'), relayed('<html/>'), cloudAnswers.broken]) {
+    cloud.tell(RELAY, answer)
+    expect(await sync('feishu')).toMatch(/broken XML|登录凭证过期/)
+  }
+  expect(await shown('feishu')).toEqual(['Planning 5'])
+  const accounts = () => web.run('return caldavDB.getAccountList()')
+  await expect.poll(accounts).toMatchObject([{ status: 1 }])
+  await clickButton(page, '重新登录')
+  await logInToCaldav(page, 'ann', CALDAV_PASSWORD)
+  await expect.poll(accounts).toMatchObject([{ status: 0, source: 'feishu' }])
+})
+
+describe('Google', () => {
+  const atGoogle = (title: string) => [...web.cloud.google.events.values()].filter(({ summary }) => summary === title)
+  const edit = (title: string, changes: object) =>
+    web.run(
+      `await calendarCache.updateEvent({ ...caldavData.events.find((e) => e.title === '${title}'), ...${JSON.stringify(changes)} })`,
+    )
+  const create = (title: string) =>
+    web.run(
+      `await calendarCache.createEvent({ source: 'google', calendarId: 'ann@gmail.example', title: '${title}', dtStart: 1e12, dtEnd: 1e12 })`,
+    )
+
+  test('is signed in to in a pop-up, and read to its last page', async () => {
+    await goTo('account-email')
+    await consent(web.page, () => clickRow(web.page, 'Google'))
+    await expect.poll(() => shown('google')).toEqual(['Weekly 4', 'Lunch 5', 'Weekly, moved 19', 'Weekly 25'])
+    expect(JSON.stringify(await web.run(`return caldavDB.getAll({ dbName: 'caldavAccount' })`))).not.toMatch(
+      /Bearer|Basic|refresh-/,
+    )
+  })
+
+  test('an edited series keeps its guests and its changed occurrence; two requests share one new token', async () => {
+    const { google, requests } = web.cloud
+    google.oauth.expire()
+    requests.length = 0
+    await Promise.all([edit('Weekly', { title: 'Team' }), edit('Lunch', { title: 'Dinner' })])
+    await expect.poll(pending).toEqual([])
+    expect(await sync('google')).toBe('done')
+    expect(await shown('google')).toEqual(['Team 4', 'Dinner 5', 'Weekly, moved 19', 'Team 25'])
+    expect(atGoogle('Team')).toMatchObject([{ attendees: [{ email: 'bob@gmail.example' }] }])
+    expect(requests.filter(({ path }) => path === '/token')).toHaveLength(1)
+  })
+
+  test('an event that is changed while it is being sent arrives once, with the change', async () => {
+    await web.run(`const plain = fetch
+      globalThis.fetch = async (url, request) => {
+        const reply = await plain(url, request)
+        globalThis.fetch = plain
+        return new Promise((resolve) => (globalThis.release = () => resolve(reply)))
+      }`)
+    await create('Draft')
+    await web.page.waitForFunction('globalThis.release')
+    await edit('Draft', { title: 'Final' })
+    await web.run(`const syncing = clientOf('google').syncByAccount(); release(); await syncing`)
+    await expect.poll(pending).toEqual([])
+    expect([atGoogle('Draft').length, atGoogle('Final').length]).toEqual([0, 1])
+    expect(
+      await web.run('return caldavData.events.filter((e) => e.dtStart === 1e12 && e.source === "google").length'),
+    ).toBe(1)
+  })
+
+  test('changes outlast a failing server and a sync, and go with the next push', async () => {
+    web.cloud.tell(GOOGLE_EVENTS, cloudAnswers.broken)
+    web.cloud.tell(`${GOOGLE_EVENTS}/lunch`, cloudAnswers.broken)
+    await Promise.all([
+      create('Later'),
+      web.run(`calendarCache.deleteEvent(caldavData.events.find((e) => e.title === 'Dinner'))`),
+    ])
+    await isTold(web.page, 'google服务器内部错误')
+    await sync('google')
+    expect((await pending()).toSorted()).toEqual([1, 3])
+    await push()
+    await expect.poll(pending).toEqual([])
+    expect([atGoogle('Later').length, atGoogle('Dinner').length]).toEqual([1, 0])
+  })
+
+  test('a second 401 ends the request; a revoked token asks for a new login, which keeps the account', async () => {
+    web.cloud.tell('/calendar/v3/users/me/calendarList', cloudAnswers.unauthorized, cloudAnswers.unauthorized)
+    expect(await sync('google')).toContain('401')
+    web.cloud.google.oauth.revoke()
+    expect(await sync('google')).toContain('登录凭证过期')
+    expect(await shown('google')).toHaveLength(3)
+    await consent(web.page, () => clickButton(web.page, '重新登录'))
+    await isTold(web.page, '登录成功')
+    expect(await sync('google')).toBe('done')
+  })
+})
+
+test("Exchange: events are read, and a series' changes go straight to Graph", async () => {
+  await goTo('account-index')
+  await consent(web.page, () => clickRow(web.page, 'Exchange账号导入'))
+  await expect.poll(() => shown('exchange')).toEqual(['Stand-up 4', 'Stand-up 5', 'Stand-up 6', 'Review 6'])
+  const heard = await web.run(`
+    const heard = []
+    eventBus.on(['exchangeRecurrenceEventInsert', 'exchangeRecurrenceEventUpdate'], (list) => heard.push(list.length))
+    sessionStorage.caldavEventTimePeriod = '2027-01-01T00:00:00Z~2027-02-01T00:00:00Z'
+    const calendar = caldavData.calendars.find(({ source }) => source === 'exchange')
+    const view = (text) => clientOf('exchange').getCalendarView(calendar, '2027-01-01', '2027-02-01', text)
+    const [first] = await view()
+    await calendarCache.updateChildEvent({ ...first, title: "Ann's" }, first.dtStart)
+    await calendarCache.createEvent({ ...first, title: 'New', rule: 'FREQ=DAILY;COUNT=2' })
+    return [...heard, (await view("n's")).map(({ caldavStatus }) => caldavStatus)]`)
+  expect(heard).toEqual([1, 2, ['exception']])
+})
+
+test('a sync is stored whole or not at all', async () => {
+  const outcome = await web.run(`
+    const none = { calendarEditList: [], calendarDeleteList: [], eventEditList: [], eventDeleteList: [] }
+    const changes = { ...none, calendarAddList: [{ accountURL: 'new' }], eventAddList: [{ content: () => {} }] }
+    return [await caldavDB.handleMany(changes).catch(String), await caldavDB.getAccountIdByCalendarId('new'), (await caldavDB.getCalendarList()).length]`)
+  expect(outcome).toEqual([expect.stringContaining('transaction error: '), null, 3])
+})
+
+test('the calendars are there after a reload, and gone for another user', async () => {
+  await web.visit('ann')
+  expect(await shown('feishu')).toEqual(['Planning 5'])
+  await web.visit('bob')
+  expect(await web.run('return [await caldavDB.getAccountList(), await caldavDB.getEventListNoCalendar()]')).toEqual([
+    [],
+    [],
+  ])
+})

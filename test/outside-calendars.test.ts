@@ -1,0 +1,132 @@
+/** Outside calendars on the desktop: the sign-in window, the tables, the sync service, and changes sent to Google. */
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { PORTS } from '../src/base/common/ports'
+import { makeDatabases } from '../stand-ins/databases'
+import { startSyncService, type StandInSyncService } from '../stand-ins/sync-service'
+import { shows, startAmongStandIns, type World } from './connected-program'
+import { clickButton, clickRow, consent, daysOf, isTold, january } from './outside-steps'
+
+const ASSETS = 'dist/pages/assets'
+
+// Series are expanded in the computer's zone.
+vi.stubEnv('TZ', 'Asia/Shanghai')
+
+let world: World
+let service: StandInSyncService
+
+/** No screen shows events, so the test plays the views: it finds the events and the bus among the built modules. */
+async function expose(name: string, marker: string, member: string) {
+  const files = readdirSync(ASSETS).filter(
+    (file) => file.endsWith('.js') && readFileSync(join(ASSETS, file), 'utf8').includes(marker),
+  )
+  await world.page.evaluate(`Promise.all(${JSON.stringify(files)}.map((file) => import('/assets/' + file)))
+    .then((modules) => void (globalThis.${name} = modules.flatMap(Object.values).find((value) => value?.${member})))`)
+}
+
+beforeAll(async () => {
+  world = await startAmongStandIns()
+  const folder = join(world.program.data, 'brolane', 'database')
+  makeDatabases(folder)
+  service = await startSyncService(PORTS.syncService, folder)
+  service.outsideAccounts.cloud = world.cloud.url
+  await expose('caldavData', 'updateCalendarVisible', 'setCaldavData')
+  await expose('eventBus', 'callsLeft', 'emit')
+  await world.click('Settings')
+  await world.page.waitForSelector('.settings-dialog')
+  await run(`eventBus.emit('switch_menu_page', { name: '日历', key: 'calendar' })`)
+  await clickRow(world.page, '日程导入与管理')
+})
+afterAll(() => Promise.all([world?.stop(), service?.stop()]))
+
+const run = <T>(body: string) => world.page.evaluate(`(async () => { ${body} })()`) as Promise<T>
+const shown = (source: string) => daysOf(world.page, source)
+const occurrence = async (at: number) => JSON.stringify((await january(world.page, 'google'))[at])
+const back = (label: string) => world.page.locator(`.breadcrumb ::-p-text(${label})`).click()
+const atGoogle = () =>
+  [...world.cloud.google.events.values()].map(({ summary, status }) => summary ?? status).toSorted()
+
+test('accounts are signed in to in a window of their own, once each, and the sync service reads them', async () => {
+  const { page } = world
+  await consent(page, () => clickRow(page, 'Exchange账号导入'), 'close')
+  await consent(page, () => clickRow(page, 'Exchange账号导入'), 'Decline')
+  await consent(page, () => clickRow(page, 'Exchange账号导入'))
+  await expect.poll(() => shown('exchange')).toHaveLength(4)
+  await consent(page, () => clickRow(page, 'Exchange账号导入'))
+  await isTold(page, '该账号已添加')
+
+  await consent(page, () => clickRow(page, '钉钉账号导入'))
+  await expect.poll(() => shown('dingtalk')).toEqual(['Planning 5'])
+  await clickRow(page, '邮箱账号导入')
+  await consent(page, () => page.locator('::-p-xpath(//h4[.="Google"])').click())
+  await expect.poll(() => shown('google')).toEqual(['Weekly 4', 'Lunch 5', 'Weekly, moved 19', 'Weekly 25'])
+  await expect.poll(async () => (await page.browser().pages()).length).toBe(1)
+})
+
+test("a series and its changed occurrence share a row, yet neither's change harms the other at Google", async () => {
+  await run(`await caldavData.updateEvent({ ...${await occurrence(0)}, title: 'Team' })`)
+  await expect.poll(atGoogle).toEqual(['Lunch', 'Team', 'Weekly, moved', 'cancelled'])
+  await run('await caldavData.setCaldavData()')
+  expect(await shown('google')).toEqual(['Team 4', 'Lunch 5', 'Weekly, moved 19', 'Team 25'])
+
+  await run(`await caldavData.updateEvent({ ...${await occurrence(2)}, title: 'Special' })`)
+  await run(`caldavData.deleteChildEvent(${await occurrence(3)}, Date.parse('2027-01-25T02:00Z'))`)
+  await expect.poll(atGoogle).toEqual(['Lunch', 'Special', 'Team', 'cancelled', 'cancelled', 'cancelled'])
+
+  await clickRow(world.page, 'ann@gmail.example')
+  await clickButton(world.page, '立即同步')
+  await isTold(world.page, '同步成功')
+  await expect.poll(() => shown('google')).toEqual(['Team 4', 'Lunch 5', 'Special 19'])
+})
+
+test("a Google calendar's colour and visibility reach Google", async () => {
+  const { page, cloud } = world
+  await clickRow(page, '同步的日程类型')
+  await page.locator('.calendars__edit').click()
+  await page.locator('.type-form__color').click()
+  await clickButton(page, '完成')
+  await expect.poll(() => cloud.google.calendar.backgroundColor).toBe('#ac725e')
+  await clickRow(page, 'ann@gmail.example')
+  await expect.poll(() => cloud.google.calendar.selected).toBe(false)
+  await expect.poll(() => shown('google')).toEqual([])
+})
+
+test("a sync waits for its own account's report; a revoked token asks for a login; a deleted account's events go", async () => {
+  const { page, cloud } = world
+  await back('日程导入与管理')
+  await clickRow(page, 'ann@outlook.example')
+  const { receive } = service.outsideAccounts
+  service.outsideAccounts.receive = (frame) => {
+    service.send(
+      1,
+      'SYNC_ACCOUNT_END',
+      JSON.stringify({ account: { _id: 2, authorization: 'Basic leaked' }, result: 1 }),
+    )
+    return receive.call(service.outsideAccounts, frame)
+  }
+  cloud.graph.oauth.revoke()
+  await clickButton(page, '立即同步')
+  await isTold(page, '服务器异常，同步失败')
+  expect(await shown('exchange')).toHaveLength(4)
+  await consent(page, () => clickButton(page, '重新登录'))
+  await isTold(page, '登录成功')
+  await clickButton(page, '立即同步')
+  await isTold(page, '同步成功')
+
+  await clickButton(page, '删除账号')
+  await clickButton(page, '删除')
+  await expect.poll(() => shown('exchange')).toEqual([])
+  await shows(page, '.accounts .list-item:has(bdi) h4', ['钉钉日程（u_ann）', 'ann@gmail.example'])
+})
+
+test('no log and no database holds a token or a password', () => {
+  const files = [join('halvorn', 'log'), 'brolane']
+    .flatMap((folder) => readdirSync(join(world.program.data, folder), { recursive: true, withFileTypes: true }))
+    .filter((entry) => entry.isFile())
+  const holdsSecret = (text: string) => /(?:access|refresh)-[\da-f]{8}|Basic \w/.test(text)
+  expect(files.length).toBeGreaterThan(2)
+  expect(files.filter(({ parentPath, name }) => holdsSecret(readFileSync(join(parentPath, name), 'latin1')))).toEqual(
+    [],
+  )
+})

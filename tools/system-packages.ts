@@ -1,0 +1,11 @@
+/** Installs Debian packages where the system's package tool may: on Linux, as root. Elsewhere it does nothing. */
+import { spawnSync } from 'node:child_process'
+
+export function installWhereAllowed(name: string, ...packages: string[]) {
+  if (process.platform !== 'linux' || process.getuid?.() !== 0) return
+  console.log(`Installing ${name} ...`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const apt = (...args: string[]) => spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'], env })
+  apt('update')
+  apt('install', '-y', ...packages)
+}
