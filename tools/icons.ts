@@ -4,6 +4,7 @@ import sharp from 'sharp'
 
 const LOGO = 'static/logo.svg'
 const ICO_SIZES = [16, 32, 48, 256]
+const ICNS_SIZES = { ic11: 32, ic07: 128, ic08: 256, ic09: 512 }
 const DOTS_PER_INCH = 400
 
 const draw = (size: number) => sharp(LOGO, { density: DOTS_PER_INCH }).resize(size).png().toBuffer()
@@ -13,6 +14,17 @@ export async function drawIcons(folder: string) {
   writeFileSync(`${folder}/logo.ico`, ico(await Promise.all(ICO_SIZES.map(draw))))
   writeFileSync(`${folder}/snoretoast.png`, await draw(128))
   writeFileSync(`${folder}/macIconTemplate@2x.png`, await drawOutline(36))
+}
+
+/** The application's icon: a header and a picture of each size, all beginning with their type and length. */
+export async function drawMacIcon(): Promise<Buffer> {
+  function block(type: string, ...content: Buffer[]) {
+    const whole = Buffer.concat([Buffer.from(type), Buffer.alloc(4), ...content])
+    whole.writeUInt32BE(whole.length, 4)
+    return whole
+  }
+  const pictures = Object.entries(ICNS_SIZES).map(async ([type, size]) => block(type, await draw(size)))
+  return block('icns', ...(await Promise.all(pictures)))
 }
 
 /** macOS colours the menu bar's icons itself: it takes the shape without its ground. */

@@ -1,4 +1,4 @@
-// `npm test`: types, lint and formatting, then the build and all tests. CI runs this and nothing else.
+// `npm test`: types, lint and formatting, then the build and all tests. CI runs this, and then checks the packages.
 import { spawnSync } from 'node:child_process'
 import { hasRadicale } from '../test/radicale.ts'
 import { installWhereAllowed } from './system-packages.ts'

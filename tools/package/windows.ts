@@ -1,0 +1,68 @@
+// Makes the Windows installer, with the two small programs that it brings: the launcher and the elevation program.
+import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { readdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { addVendorFiles, assemble } from './assemble.ts'
+import { writeFeedDocument } from './feed-document.ts'
+import { needTool, run } from './outside.ts'
+import { PRODUCT, WINDOWS, type PackJob } from './product.ts'
+
+export async function packWindows({ work, output, isQuick }: PackJob): Promise<string> {
+  needTool('makensis', 'nsis')
+  const files = join(work, 'files')
+  await assemble(files, WINDOWS)
+  for (const folder of ['drivers', 'resources']) await mkdir(join(files, folder))
+  await addVendorFiles('drivers', join(files, 'drivers'))
+  await addVendorFiles('windows', files)
+  await compile('launcher', join(files, `${PRODUCT.name}.exe`))
+  await compile('elevate', join(files, 'resources', 'elevate.exe'))
+
+  const removal = join(work, 'removal.nsh')
+  await writeFile(removal, removalOf(files))
+  const installer = join(output, 'windows', `${PRODUCT.name}-Setup-${PRODUCT.version}.exe`)
+  await mkdir(join(output, 'windows'), { recursive: true })
+
+  await compile('installer', installer, { FILES: files, REMOVAL: removal, ...(isQuick && { QUICK: '1' }) })
+  return writeFeedDocument(installer)
+}
+
+/** The uninstaller removes what was installed by name, so that it can never empty a folder that isn't the program's. */
+function removalOf(files: string): string {
+  return readdirSync(files, { withFileTypes: true })
+    .map((entry) => `${entry.isDirectory() ? 'RMDir /r' : 'Delete'} "$INSTDIR\\${entry.name}"\n`)
+    .join('')
+}
+
+async function compile(script: string, output: string, more: Record<string, string> = {}) {
+  const { name, folderName, version, appId, publisher } = PRODUCT
+  const values = {
+    NAME: name,
+    FOLDER_NAME: folderName,
+    VERSION: version,
+    APP_ID: appId,
+    PUBLISHER: publisher,
+    ICON: resolve('dist/logo.ico'),
+    OUTPUT: resolve(output),
+    ...more,
+  }
+  const defines = Object.entries(values).map(([key, value]) => `-D${key}=${value}`)
+  await run('makensis', [
+    '-V2',
+    '-INPUTCHARSET',
+    'UTF8',
+    ...defines,
+    join(import.meta.dirname, 'windows', `${script}.nsi`),
+  ])
+  await sign(output)
+}
+
+/** Only when a certificate is configured. The password comes in a file, since others can read a command line. */
+async function sign(program: string) {
+  const { TOLVANE_CERTIFICATE, TOLVANE_CERTIFICATE_PASSWORD_FILE: password, TOLVANE_TIMESTAMP_URL: clock } = process.env
+  if (!TOLVANE_CERTIFICATE) return
+  needTool('osslsigncode', 'osslsigncode')
+  const key = ['-pkcs12', TOLVANE_CERTIFICATE, ...(password ? ['-readpass', password] : [])]
+  const signature = ['-h', 'sha256', '-n', PRODUCT.name, ...(clock ? ['-ts', clock] : [])]
+  await run('osslsigncode', ['sign', ...key, ...signature, '-in', program, '-out', `${program}.signed`])
+  await rename(`${program}.signed`, program)
+}
