@@ -3,8 +3,8 @@ import type { RawEditorOptions, Schema } from 'hugerte'
 import { BLOCK_ELEMENTS, INLINE_ELEMENTS, NOTE_ELEMENTS } from './shared/note-elements'
 
 const DRAWING_ELEMENTS = ['svg', 'path', 'circle', 'rect', 'polygon', 'ellipse', 'g']
-/** Declaring these anew also keeps the engine from clearing one that holds no text, but a symbol or a marker. */
-const TEXT_ELEMENTS = ['div', 'p', 'span', 'ul', 'ol', 'dl', 'li']
+/** Declaring these anew also keeps the engine from clearing one that holds no text, but a symbol, a marker or a cell's area. */
+const TEXT_ELEMENTS = ['div', 'p', 'span', 'ul', 'ol', 'dl', 'li', 'td']
 
 export const SCHEMA_OPTIONS: RawEditorOptions = {
   custom_elements: [...INLINE_ELEMENTS.map((name) => `~${name}`), ...BLOCK_ELEMENTS].join(),

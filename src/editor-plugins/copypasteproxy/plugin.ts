@@ -1,5 +1,6 @@
 /** Takes over copy and paste. How a paste enters the note depends on where the caret is and what the clipboard holds. */
 import type { Editor } from 'hugerte'
+import { CELL } from '../qnotetable/class-names'
 import { isCaretInNoteBlock, removeBookmarks, setCaretAfter, setCaretAtEnd } from '../shared/caret'
 import { clipboardCopyHandler } from '../shared/copy-handler'
 import { closest, isText, matches } from '../shared/dom'
@@ -9,7 +10,7 @@ import { escapeHtml } from '../shared/markup'
 import { cleanPastedHtml } from '../shared/pasted-html'
 import { restyleForDecoration } from './decoration-paste'
 import { addPasteCommand } from './paste-command'
-import { CELL, TablePasteHelper } from './table-paste'
+import { TablePasteHelper } from './table-paste'
 
 enum PasteKind {
   Rich = '4',

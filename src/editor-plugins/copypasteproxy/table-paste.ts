@@ -1,17 +1,12 @@
 /** Spreads pasted content over the cells of a table block. */
 import type { Editor } from 'hugerte'
+import { CELL_INPUT, CELL_SELECT, WRAP } from '../qnotetable/class-names'
+import { MAX_COLUMNS, MAX_ROWS, TableModel } from '../qnotetable/table-model'
 import { setCaret } from '../shared/caret'
 import { findAll } from '../shared/dom'
 import { showMessage } from '../shared/events'
 import { WORD_LIMIT_TEXT, wordsLeft } from '../shared/limits'
 import { countWords, truncateWords } from '../shared/words'
-
-export const CELL = '.tc-table__cell'
-const CELL_SELECT = '.tc-table__cell--selected'
-const CELL_INPUT = '.tc-table__inp'
-/** A paste makes a table grow up to this size. */
-const MAX_ROWS = 20
-const MAX_COLUMNS = 6
 
 export class TablePasteHelper {
   constructor(private readonly editor: Editor) {}
@@ -41,32 +36,22 @@ export class TablePasteHelper {
 
   /** Answers the last cell that was written. */
   private spread(source: Element, anchor: HTMLElement): Element {
-    const table = anchor.closest('table')!
-    const top = (anchor.parentElement as HTMLTableRowElement).rowIndex
-    const left = (anchor as HTMLTableCellElement).cellIndex
+    const table = new TableModel(anchor.closest<HTMLElement>(WRAP)!)
+    const { row: top, col: left } = table.getCoords(anchor)
     const texts = findAll(source, 'tr, table-tr')
       .slice(0, Math.max(MAX_ROWS - top, 0))
       .map((row) => [...row.children].slice(0, Math.max(MAX_COLUMNS - left, 0)).map((cell) => cell.textContent.trim()))
-    growTable(table, top + texts.length, left + Math.max(0, ...texts.map((row) => row.length)))
+    const columns = left + Math.max(0, ...texts.map((row) => row.length))
+    while (table.colsAndRows.rows < top + texts.length) table.addRow()
+    while (table.colsAndRows.cols < columns) table.addColumn()
 
     let last: Element = anchor
     texts.forEach((cells, row) =>
       cells.forEach((text, column) => {
-        last = table.rows[top + row]!.cells[left + column]!
+        last = table.findElement(top + row, left + column)!
         last.querySelector(CELL_INPUT)!.textContent = text
       }),
     )
     return last
   }
-}
-
-/** New cells are empty copies of the first one. */
-function growTable(table: HTMLTableElement, rows: number, columns: number) {
-  const firstRow = table.rows[0]!
-  const blank = firstRow.cells[0]!.cloneNode(true) as HTMLElement
-  blank.className = CELL.slice(1)
-  blank.querySelector(CELL_INPUT)!.replaceChildren()
-  const width = Math.max(columns, firstRow.cells.length)
-  while (table.rows.length < rows) firstRow.parentNode!.append(firstRow.cloneNode())
-  for (const row of table.rows) while (row.cells.length < width) row.append(blank.cloneNode(true))
 }

@@ -13,6 +13,8 @@ export const DOCUMENT_EXTENSIONS = [
 ]
 
 const afterLastDot = (name: string) => name.slice(name.lastIndexOf('.') + 1)
+/** As it is written; empty for a name without a dot. */
+export const extensionOf = (name: string) => (name.includes('.') ? afterLastDot(name) : '')
 const hasExtension = (extensions: string[]) => (name: string) =>
   name.includes('.') && extensions.includes(afterLastDot(name).toLowerCase())
 

@@ -7,14 +7,21 @@ import { NOTE_PLUGINS } from '../plugins'
 import { textNodesOf } from '../shared/dom'
 import type { EditorProbe } from './common/test-window'
 
-const { options = {}, morePlugins = [], events = [] } = (globalThis as { testSetup?: TestSetup }).testSetup ?? {}
+const {
+  options = {},
+  morePlugins = [],
+  events = [],
+  fakeFiles,
+} = (globalThis as { testSetup?: TestSetup }).testSetup ?? {}
 
 interface TestSetup {
   options?: NoteEditorOptions
   morePlugins?: string[]
   events?: string[]
+  fakeFiles?: boolean
 }
 
+if (fakeFiles) await import('./fake-files')
 const editor = await openEditorPage({ height: 800, plugins: [...NOTE_PLUGINS, ...morePlugins], ...options })
 
 let heard: { name: string; args: Record<string, unknown> }[] = []

@@ -19,6 +19,7 @@ import { countNoteWords } from '../shared/limits'
 import { parseInert } from '../shared/markup'
 import { HANDWRITING_TYPE } from '../shared/note-elements'
 import { skeletonHtml, titleBlockHtml } from './title-block'
+import { changeQuietly } from '../shared/quiet-change'
 import { reportTitleEdits } from './title-edits'
 
 const SKELETON_CARET_DELAY_MS = 100
@@ -46,7 +47,9 @@ export default function title(editor: Editor) {
 const isCaretInTitle = (editor: Editor) => Boolean(closest(editor.selection.getNode(), TITLE_BLOCK))
 
 function refreshCounter(editor: Editor) {
-  editor.dom.get('word_count')?.setAttribute('data-count', String(countNoteWords(editor)))
+  const counter = editor.dom.get('word_count')
+  const count = String(countNoteWords(editor))
+  if (counter && counter.dataset.count !== count) changeQuietly(editor, () => (counter.dataset.count = count))
 }
 
 function buildBlock(editor: Editor, node: AstNode) {

@@ -1,13 +1,14 @@
 /** Rewrites HTML into the paragraphs, runs of text, lists, tables and blocks that a note can hold, within its limits. */
 import type { Editor } from 'hugerte'
 import { removeActiveContent } from '../../shared/active-content'
+import { isCounted } from '../../shared/block-counts'
 import { findAll, isElement, isText, moveChildren, rename, unwrap } from '../../shared/dom'
 import { makeResourceFileName } from '../../shared/file-names'
 import { newResourceGuid } from '../../shared/ids'
 import { parseInert } from '../../shared/markup'
 import { hackFontByNode } from './decoration-markers'
 import { getListNode } from './list-items'
-import { isCounted, PasteBudget } from './paste-budget'
+import { PasteBudget } from './paste-budget'
 import { getNodeText, getTableData } from './table-data'
 import {
   BLOCK_SELECTOR,

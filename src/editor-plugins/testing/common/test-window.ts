@@ -10,3 +10,19 @@ export interface EditorProbe {
   /** The arguments of the events of that name since the note was loaded. */
   heard(name: string): Record<string, unknown>[]
 }
+
+/** Steers the page's stand-in for the file services. */
+export interface FileProbe {
+  /** The open note's resources: file name to stored-file id. */
+  resources: Record<string, string>
+  /** What every transfer ends with, in place of success. */
+  failure?: { status: string; errcode?: string }
+  /** Paths that were opened with the system, and requests to recover files. */
+  opened: string[]
+  downloads: object[]
+  progressCalls: number
+  /** No transfer ends between these two. */
+  hold(): void
+  release(): void
+  reset(): void
+}

@@ -3,13 +3,14 @@ import type { Editor } from 'hugerte'
 import { readFileSync } from 'node:fs'
 import type { Frame, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
-import type { EditorProbe } from '../common/test-window'
+import type { EditorProbe, FileProbe } from '../common/test-window'
 import { serveEditor } from './serve-editor'
 
 declare global {
-  /** These two exist in the page, that is inside `page.evaluate`. */
+  /** These exist in the page, that is inside `page.evaluate`. */
   var editor: Editor
   var probe: EditorProbe
+  var files: FileProbe
 }
 
 export let page: Page
@@ -27,7 +28,9 @@ interface Setup {
   morePlugins?: string[]
   /** Events for `heard`, besides messages, analytics and log lines. */
   events?: string[]
-  /** Gets the page before the editor is loaded, for example to give it a `FileManager`. */
+  /** Gives the page a `FileManager` that `files` steers. */
+  fakeFiles?: boolean
+  /** Gets the page before the editor is loaded. */
   prepare?: (page: Page) => Promise<unknown>
 }
 

@@ -24,6 +24,7 @@ const EDITS: Record<string, () => Promise<unknown>> = {
       'InsertOrderedList',
       'InsertUnorderedList',
       'Indent',
+      'InsertQnoteTable',
     ].map((command) => [command, () => run(command)]),
   ),
 }

@@ -1,0 +1,26 @@
+/** An undo level may hold a block as it was while it waited for its file. This brings such blocks up to date. */
+import type { Editor } from 'hugerte'
+import { showVideoFacts } from '../qnotevideo/video-size'
+import { findInNote } from '../shared/dom'
+import { fire } from '../shared/events'
+import { fileManager } from '../shared/resources'
+import { removeFileBlock, setResourceData } from './file-blocks'
+
+const WAITING = '[data-file-uid]:is(.prehide, .prehide *, :not([data-file-done="1"]))'
+
+export function restoreFileBlocks(editor: Editor) {
+  const waiting = findInNote(editor, WAITING)
+  for (const resource of waiting) {
+    const uid = resource.dataset.fileUid!
+    setResourceData(editor, uid, {})
+    const { fileDone, guid, filename } = resource.dataset
+    if (fileDone !== '1') removeFileBlock(editor, uid)
+    else {
+      if (resource.matches('video')) showVideoFacts(editor, uid)
+      fire(editor, 'GuidToURL', { uid, guid, filename })
+    }
+  }
+  if (!waiting.length) return
+  editor.getContent()
+  fileManager()?.onUploadProgress?.()
+}

@@ -1,0 +1,152 @@
+/** Follows the table that holds the caret: its bars, its frame and what is selected in it. One serves the editor. */
+import type { Editor } from 'hugerte'
+import { setCaret } from '../shared/caret'
+import { findAll } from '../shared/dom'
+import { errorText, log } from '../shared/events'
+import { CELL_INPUT, WRAP } from './class-names'
+import { HighlightFrame, TableSelectionType, TableToolbar, type LineType } from './controls'
+import { TableModel } from './table-model'
+
+const { Row, Col, Cell } = TableSelectionType
+
+/** The current gesture: where it began, and how far it has come. */
+export interface Cursor {
+  type: TableSelectionType
+  start: HTMLElement
+  end?: HTMLElement
+}
+
+export class TableController {
+  cursor?: Cursor
+  /** Whether the clipboard held text when the caret entered the table. */
+  hasPaste = false
+  private bound?: { table: TableModel; highlightLine: HighlightFrame; bars: Record<LineType, TableToolbar> }
+
+  constructor(private readonly editor: Editor) {}
+
+  /** Undefined too once the table has left the document, as it does with every undo. */
+  get table(): TableModel | undefined {
+    return this.bound?.table.htmlElement.isConnected ? this.bound.table : undefined
+  }
+
+  /** Binds the table that the element lies in. */
+  init(element: HTMLElement) {
+    const wrap = element.closest<HTMLElement>(WRAP)!
+    if (wrap === this.table?.htmlElement) return
+    this.clear()
+    const bars = { [Row]: new TableToolbar(wrap, Row), [Col]: new TableToolbar(wrap, Col) }
+    this.bound = { table: new TableModel(wrap), highlightLine: new HighlightFrame(wrap), bars }
+    void this.lookAtClipboard()
+  }
+
+  clear() {
+    this.rest()
+    this.bound = undefined
+  }
+
+  /** Hides everything and ends the gesture. */
+  rest() {
+    this.hideToolbar()
+    this.clearSelect()
+    this.cursor = undefined
+  }
+
+  /** Makes the cell the current one, and shows both bars at it. */
+  followCell(cell: HTMLElement) {
+    this.init(cell)
+    this.cursor = { type: Cell, start: cell }
+    this.showToolbarAt(cell)
+  }
+
+  renderSelect(start: HTMLElement, end: HTMLElement, type: TableSelectionType) {
+    this.bound?.highlightLine.renderLines(start, end, type)
+    this.table?.setSelection(start, end)
+    this.cursor = { type, start, end }
+  }
+
+  /** Selects the whole row or column that the bar stands for. */
+  selectLine(type: LineType) {
+    const { table, bound } = this
+    if (!table || !bound) return
+    const { rows, cols } = table.colsAndRows
+    const index = bound.bars[type].rcIndex
+    const start = type === Row ? table.findElement(index, 0) : table.findElement(0, index)
+    const end = type === Row ? table.findElement(index, cols - 1) : table.findElement(rows - 1, index)
+    if (!start || !end) return
+    this.clearSelect()
+    this.renderSelect(start, end, type)
+    this.showToolbarAt(start)
+    bound.bars[type].setActive()
+  }
+
+  clearSelect() {
+    this.bound?.highlightLine.hide()
+    this.bound?.table.clearSelection()
+    for (const bar of this.bars) bar.removeActive()
+  }
+
+  /** The type of the bar whose rows or columns are selected. */
+  get activeBar(): LineType | undefined {
+    return ([Row, Col] as const).find((type) => this.bound?.bars[type].isActive())
+  }
+
+  /** Lets the bar's plus area span the selected cells. */
+  showToolbar(type: LineType) {
+    const cells = this.table?.getStartEndElement()
+    if (cells) this.bound!.bars[type].show(...cells)
+  }
+
+  showToolbarAt(cell: HTMLElement) {
+    if (!this.table?.body.contains(cell)) return
+    const coords = this.table.getCoords(cell)
+    for (const type of [Row, Col] as const) {
+      const bar = this.bound!.bars[type]
+      bar.rcIndex = coords[type]
+      bar.show(cell, cell)
+    }
+  }
+
+  hideToolbar() {
+    for (const bar of this.bars) bar.hide()
+  }
+
+  /** Puts the caret at the start of the cell, if there is such a cell. */
+  cellFocus(row: number, col: number) {
+    const cell = this.table?.findElement(row, col)
+    const input = cell?.querySelector<HTMLElement>(CELL_INPUT)
+    if (!cell || !input) return
+    input.focus()
+    setCaret(this.editor, input)
+    if (!this.table!.hasSelection()) this.followCell(cell)
+  }
+
+  /** A line for each row, with a space between its cells. */
+  getSelectedText(): string {
+    const rows = this.table ? findAll(this.table.getSelectedContent(), 'tr') : []
+    return rows
+      .map(
+        (row) =>
+          `${findAll(row, 'td')
+            .map((cell) => cell.textContent)
+            .join(' ')}\n`,
+      )
+      .join('')
+  }
+
+  clearSelectedContent() {
+    this.editor.undoManager.transact(() => this.table?.clearSelectedContent())
+  }
+
+  private get bars() {
+    return Object.values(this.bound?.bars ?? {})
+  }
+
+  private async lookAtClipboard() {
+    try {
+      this.hasPaste = Boolean(await navigator.clipboard.readText())
+    } catch (error) {
+      log(this.editor, `[table clipboard error] ${errorText(error)}`)
+      this.hasPaste = true
+    }
+  }
+}

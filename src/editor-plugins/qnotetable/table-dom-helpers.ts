@@ -1,0 +1,48 @@
+/** Elements, geometry and pointer state for the table block. */
+
+export interface TableSize {
+  rows: number
+  cols: number
+}
+
+export function buildElement<K extends keyof HTMLElementTagNameMap>(
+  tag: K,
+  classes: string[] = [],
+  attributes: Record<string, string | number | boolean> = {},
+  children: Node[] = [],
+): HTMLElementTagNameMap[K] {
+  const element = document.createElement(tag)
+  if (classes.length) element.classList.add(...classes)
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value))
+  element.append(...children)
+  return element
+}
+
+export const boxStyleText = (left: number, top: number, width: number, height: number) =>
+  `left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px;`
+
+export const rectOf = (element: Element) => element.getBoundingClientRect()
+
+export const closestTable = (element?: Element | null) => element?.closest('table')
+export const isSameTable = (a?: Element | null, b?: Element | null) => closestTable(a) === closestTable(b)
+
+export function tableSize(container: Element): TableSize {
+  const { rows } = container.querySelector('table')!
+  return { rows: rows.length, cols: rows[0]?.cells.length ?? 0 }
+}
+
+/** A call that comes too soon is dropped, not put off. */
+export function throttle<Args extends unknown[]>(action: (...args: Args) => void, ms: number) {
+  let last = -Infinity
+  return (...args: Args) => {
+    if (performance.now() - last < ms) return
+    last = performance.now()
+    action(...args)
+  }
+}
+
+export function isPrimaryButtonDown({ buttons }: { buttons?: number }): boolean {
+  // The old Edge reports no button while one is held.
+  if (buttons === undefined || (buttons === 0 && navigator.userAgent.includes('Edge'))) return true
+  return (buttons & 1) === 1
+}

@@ -1,0 +1,137 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { content, fire, frame, load, messages, openEditor, page, pause, press, run, type } from './open-editor'
+
+/** Keeps every track that the page was given, and lets a test refuse the microphone. */
+const WATCH_MICROPHONE = `{
+  const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+  globalThis.tracks = []
+  navigator.mediaDevices.getUserMedia = async (wanted) => {
+    if (globalThis.refusal) throw new DOMException('no', refusal)
+    const stream = await ask(wanted)
+    tracks.push(...stream.getTracks())
+    return stream
+  }
+}`
+
+openEditor({ fakeFiles: true, prepare: (page) => page.evaluateOnNewDocument(WATCH_MICROPHONE) })
+
+beforeEach(() => page.evaluate(`files.reset(), globalThis.refusal = ''`))
+afterEach(async () => {
+  await expect.poll(() => page.evaluate(`tracks.some(({ readyState }) => readyState === 'live')`)).toBe(false)
+  expect(await isRecording()).toBe(false)
+})
+
+const isRecording = () => page.evaluate('editor.metaDataAudioMedia.recording')
+const textOf = (selector: string) => frame.evaluate(`document.querySelector('${selector}')?.textContent`)
+const hasBlock = async () => Boolean(await frame.$('.plugin-audio'))
+
+async function click(button: string) {
+  await frame.locator(`body > .plugin-audio .plugin-audio-btn__${button}`).click()
+  await pause()
+}
+
+async function record(note = '<p>a^</p><p>z</p>') {
+  await load(note)
+  await run('InsertQnoteAudio')
+  await expect.poll(isRecording).toBe(true)
+  await expect.poll(() => textOf('.recording-time')).not.toBe('00:00:00')
+}
+
+test('a recording is paused, continued, stored, played, sought and renamed', async () => {
+  await record()
+  await click('stop')
+  await pause(1500)
+  await click('continue')
+  await pause(1000)
+  const shownSeconds = Number(String(await textOf('.recording-time')).slice(-2))
+  await click('end')
+  await expect
+    .poll(content)
+    .toMatch(
+      /<qnote-audio name="录音1" filename="RECD_[^".]+" type="" createdate="\d{13}" rinfo="" duration="\d+" index="1">/,
+    )
+  const duration = Number(/duration="(\d+)"/.exec(await content())![1])
+  expect(duration).toBeGreaterThan(1000)
+  expect(duration).toBeLessThan(shownSeconds * 1000 + 2500)
+
+  const player = `document.querySelector('body > .plugin-audio audio')`
+  await click('play')
+  await frame.waitForFunction(`${player}?.currentTime > 0`)
+  await click('audio-pause')
+  await frame.click('.progress input')
+  expect(await frame.evaluate(`${player}.currentTime / ${player}.duration`)).toBeCloseTo(0.5, 1)
+  await click('audio-play')
+  await frame.waitForSelector('body > .plugin-audio .ordinary')
+
+  for (const name of ['一二三四五六七八九十十一', '']) {
+    await frame.click('h1.audio-ready__name')
+    await frame.waitForSelector('h1.edit')
+    await (name ? type(name) : press('Backspace'))
+    await press('Enter')
+    expect(await content()).toContain('name="一二三四五六七八九十"')
+  }
+})
+
+test('a second recording ends the first, takes the next number, and is saved when the note is left', async () => {
+  await record('<qnote-audio name="undefined" index="3"></qnote-audio><p>^</p>')
+  await run('InsertQnoteAudio')
+  await expect.poll(content).toContain('录音4')
+  await expect.poll(() => textOf('.recording-time')).toBe('00:00:01')
+  await fire('endRecordingAudio')
+  await expect.poll(messages).toEqual(['录音已保存'])
+  expect((await content()).match(/name="录音\d*"/g)).toEqual(['name="录音"', 'name="录音4"', 'name="录音5"'])
+})
+
+test('the time limit ends a recording', async () => {
+  await page.evaluate(() => editor.options.set('qnote_record_limit_time', 1500))
+  await record()
+  await expect.poll(messages).toEqual(['录音已保存'])
+  await page.evaluate(() => editor.options.unset('qnote_record_limit_time'))
+})
+
+test.each([
+  ['NotAllowedError', '请确认麦克风访问权限是否开启'],
+  ['NotFoundError', '无可用麦克风'],
+  ['NotReadableError', '录音失败，no'],
+])('a microphone that answers %s leaves no block', async (refusal, message) => {
+  await load('<p>^</p>')
+  await page.evaluate(`refusal = '${refusal}'`)
+  await run('InsertQnoteAudio')
+  await expect.poll(messages).toEqual([message])
+  expect(await hasBlock()).toBe(false)
+})
+
+test('an unplugged microphone pauses the recording, which goes on with another', async () => {
+  await record()
+  await page.evaluate(`tracks.at(-1).stop(), tracks.at(-1).dispatchEvent(new Event('ended'))`)
+  await click('continue')
+  await frame.waitForSelector('.status-recording.recording')
+  expect(await page.evaluate('tracks.at(-1).readyState')).toBe('live')
+  await click('end')
+  await expect.poll(content).toContain('<qnote-audio ')
+})
+
+test.each([
+  ['an undo', () => press('Control+z')],
+  ['another note', () => load('<p>a</p><p>z</p>')],
+])('%s takes a running recording away', async (_name, interrupt) => {
+  await record()
+  await interrupt()
+  expect([await hasBlock(), await content()]).toEqual([false, '<p>a</p><p>z</p>'])
+})
+
+test('a running recording is not deleted by a key', async () => {
+  await record()
+  await press('Control+a', 'Backspace')
+  expect([await hasBlock(), await messages()]).toEqual([true, ['录音未完成，无法删除']])
+  await fire('cancelRecordingAudio')
+  await expect.poll(content).toContain('<qnote-audio ')
+})
+
+test('a recorder that fails to stop is told of', async () => {
+  await record()
+  await page.evaluate(`AudioContext.prototype.suspend = () => Promise.reject(new Error('stuck')), 0`)
+  await click('end')
+  await expect.poll(messages).toEqual(['录音失败，stuck'])
+  expect(await hasBlock()).toBe(false)
+})
