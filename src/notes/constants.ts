@@ -42,20 +42,40 @@ export const NOTE_PROPS = {
 
 const UPDATE_COUNT_KEY = 'lastUpdateCount'
 
-/** Undefined until the first exchange with the cloud. */
-export function getLastUpdateCount(): number | undefined {
+interface UpdateCounts {
+  lastUpdateCount?: number
+  /** Set while writes of this page have taken the count beyond what it has pulled. */
+  pulledUpTo?: number
+}
+
+function readCounts(): UpdateCounts {
   try {
-    const text = sessionStorage.getItem(UPDATE_COUNT_KEY)
-    return text === null ? undefined : JSON.parse(text).lastUpdateCount
+    return { ...JSON.parse(sessionStorage.getItem(UPDATE_COUNT_KEY) ?? '{}') }
   } catch {
-    return 0
+    return { lastUpdateCount: 0 }
   }
 }
 
-export function setLastUpdateCount(lastUpdateCount: number) {
+function writeCounts(counts: UpdateCounts) {
   try {
-    sessionStorage.setItem(UPDATE_COUNT_KEY, JSON.stringify({ lastUpdateCount }))
+    sessionStorage.setItem(UPDATE_COUNT_KEY, JSON.stringify(counts))
   } catch {
     // Without the count, the next pull fetches more than it needs.
   }
+}
+
+/** Undefined until the first exchange with the cloud. */
+export const getLastUpdateCount = () => readCounts().lastUpdateCount
+
+/** The page has all changes up to this count. */
+export const setLastUpdateCount = (lastUpdateCount: number) => writeCounts({ lastUpdateCount })
+
+/** For the count in the reply to a write. It also covers what other devices have changed, which is still to be pulled. */
+export const setUpdateCountAfterWrite = (lastUpdateCount: number) =>
+  writeCounts({ lastUpdateCount, pulledUpTo: getPulledUpdateCount() ?? 0 })
+
+/** Where the next pull begins. */
+export function getPulledUpdateCount(): number | undefined {
+  const { lastUpdateCount, pulledUpTo } = readCounts()
+  return pulledUpTo ?? lastUpdateCount
 }

@@ -6,7 +6,7 @@ import type { GoneRecords } from '../common/cloud-sync'
 import { BINNED, ERASED, LIVE, type Note, type NoteBook, type Resource } from '../common/records'
 import type { ResourceChanges, Tag } from '../common/records'
 import { guidsOf, uniqueByGuid, without } from '../list-helpers'
-import { formatNoteToNotePure } from './pure-note'
+import { formatNoteToNotePure, type NoteField } from './pure-note'
 
 export const MAX_TAGS = 2
 
@@ -28,9 +28,9 @@ export abstract class LocalDataCommon {
   nextDefaultNote?: Note
 
   abstract addNewNote(note: Note, skipCache?: boolean): Promise<void>
-  /** Never rejects. */
-  abstract updateNote(note: Note): Promise<void>
-  abstract updateNotes(notes: Note[]): Promise<void>
+  /** Takes the whole note, or `only` the named fields. Never rejects. */
+  abstract updateNote(note: Note, only?: NoteField[]): Promise<void>
+  abstract updateNotes(notes: Note[], only?: NoteField[]): Promise<void>
   /** Whether the note has its full number of tags, not counting the given one. */
   abstract checkTagsIsOverlimit(noteGuid: string, exceptTagGuid?: string): Promise<boolean>
   abstract deleteResources(guids: string[]): Promise<unknown>

@@ -1,11 +1,10 @@
 /** The note cache of the desktop build: every change is also written to the notes database. */
-import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { noteApi } from '../api/note-api'
 import { LIVE, type Note, type Resource, type Tag } from '../common/records'
 import { excludeNilProp } from '../list-helpers'
 import { LocalDataCommon, MAX_TAGS, type ResourceUpdate } from './local-data-common'
-import { writtenFields } from './pure-note'
+import { writtenFields, type NoteField } from './pure-note'
 import { unsavedEdits } from './unsaved-edits'
 
 export class LocalDataPC extends LocalDataCommon {
@@ -17,12 +16,12 @@ export class LocalDataPC extends LocalDataCommon {
     await (skipCache ? noteApi.insertNote(record) : unsavedEdits.insert(record))
   }
 
-  async updateNote(note: Note) {
-    await unsavedEdits.saveNote(this.#change(note))
+  async updateNote(note: Note, only?: NoteField[]) {
+    await unsavedEdits.saveNote(this.#change(note, only))
   }
 
-  async updateNotes(notes: Note[]) {
-    await unsavedEdits.saveNotes(notes.map((note) => this.#change(note)))
+  async updateNotes(notes: Note[], only?: NoteField[]) {
+    await unsavedEdits.saveNotes(notes.map((note) => this.#change(note, only)))
   }
 
   unsavedEdit(guid: string) {
@@ -32,7 +31,8 @@ export class LocalDataPC extends LocalDataCommon {
 
   override addTag(tag: Tag) {
     super.addTag(tag)
-    noteApi.insertTag(tag).catch(logFailure('addTag'))
+    const record = { ...tag }
+    void unsavedEdits.saveInTurn(() => noteApi.insertTag(record))
   }
 
   async checkTagsIsOverlimit(noteGuid: string, exceptTagGuid?: string) {
@@ -43,17 +43,17 @@ export class LocalDataPC extends LocalDataCommon {
   override async updateTag(tagGuid: string, change: Pick<Tag, 'name'>) {
     await super.updateTag(tagGuid, change)
     const tag = this.findTag(tagGuid)
-    if (tag) await noteApi.updateTag(tag)
+    if (tag) await unsavedEdits.saveInTurn(() => noteApi.updateTag(tag))
   }
 
   override async updateTagsStatus(tags: Tag[]) {
     await super.updateTagsStatus(tags)
-    await noteApi.updateTags(tags)
+    await unsavedEdits.saveInTurn(() => noteApi.updateTags(tags))
   }
 
   override deleteTag(tagGuid: string) {
     super.deleteTag(tagGuid)
-    noteApi.deleteTag(tagGuid).catch(logFailure('deleteTag'))
+    void unsavedEdits.saveInTurn(() => noteApi.deleteTag(tagGuid))
   }
 
   override async updateResources(update: ResourceUpdate) {
@@ -63,7 +63,8 @@ export class LocalDataPC extends LocalDataCommon {
       updateResources: (update.updateResources ?? []).map(storedResource),
       toRemoveResources: update.toRemoveResources ?? [],
     }
-    await (update.pureDao ? noteApi.updateResources(changes) : unsavedEdits.saveResources(changes))
+    const write = () => noteApi.updateResources(changes)
+    await (update.pureDao ? write() : unsavedEdits.saveInTurn(write))
   }
 
   deleteResources(guids: string[]) {
@@ -75,8 +76,8 @@ export class LocalDataPC extends LocalDataCommon {
   }
 
   /** Changes the cached note, and gives the record to write. */
-  #change(note: Note): Note {
-    const fields = writtenFields(note)
+  #change(note: Note, only?: NoteField[]): Note {
+    const fields = writtenFields(note, only)
     const cached = this.findNote(note.guid)
     if (cached) Object.assign(cached, fields)
     // The database never takes `originContent` from an update: it would only double what is sent.
@@ -90,6 +91,3 @@ function storedResource(resource: Resource): Resource {
   const file = { name, mime, resType, resourceKey, domainAddr, resourceSize, fileID }
   return { guid, noteGuid, ...file, createTime, updateTime, sort, category, dirty: 1, deleted: LIVE }
 }
-
-const logFailure = (operation: string) => (error: unknown) =>
-  commonLog(`${operation} error: ${errorText(error)}`, 'error')

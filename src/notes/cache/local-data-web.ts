@@ -2,7 +2,7 @@
 import type { Note } from '../common/records'
 import { uniqueByGuid } from '../list-helpers'
 import { LocalDataCommon } from './local-data-common'
-import { writtenFields } from './pure-note'
+import { writtenFields, type NoteField } from './pure-note'
 
 export class LocalDataWeb extends LocalDataCommon {
   async addNewNote(note: Note) {
@@ -10,13 +10,13 @@ export class LocalDataWeb extends LocalDataCommon {
     this.notes.push(note)
   }
 
-  async updateNote(note: Note) {
+  async updateNote(note: Note, only?: NoteField[]) {
     const cached = this.findNote(note.guid)
-    if (cached) Object.assign(cached, writtenFields(note), { originContent: cached.originContent ?? '' })
+    if (cached) Object.assign(cached, writtenFields(note, only), { originContent: cached.originContent ?? '' })
   }
 
-  async updateNotes(notes: Note[]) {
-    await Promise.all(notes.map((note) => this.updateNote(note)))
+  async updateNotes(notes: Note[], only?: NoteField[]) {
+    await Promise.all(notes.map((note) => this.updateNote(note, only)))
   }
 
   async checkTagsIsOverlimit() {

@@ -19,12 +19,21 @@ export function formatNoteToNotePure(note: Note): Note {
   }
 }
 
+export type NoteField = keyof Note
+
+export const fieldsOf = (change: Partial<Note>) => Object.keys(change) as NoteField[]
+
 /**
  * What a change of this note writes. A note whose content wasn't loaded, or couldn't be, has no say about it: the empty
  * string that the list shows in its place must not replace the stored text.
+ *
+ * A change that leaves the text alone names its fields in `only`. The rest of the listed note may be out of date, and
+ * would overwrite what a sync has stored since it was loaded.
  */
-export function writtenFields(note: Note): Note {
+export function writtenFields(note: Note, only?: NoteField[]): Note {
   const { content, originContent, updateSequenceNum: _kept, ...fields } = formatNoteToNotePure(note)
   const isUnknown = content === undefined || (note.ex1 === CONTENT_MISSING && note.contentLoaded !== true)
-  return { ...fields, ...(!isUnknown && { content, originContent }), dirty: 1 }
+  const written = Object.entries({ ...fields, ...(!isUnknown && { content, originContent }) })
+  const named = written.filter(([field]) => !only || only.includes(field as NoteField))
+  return { ...Object.fromEntries(named), guid: note.guid, dirty: 1 }
 }

@@ -11,17 +11,18 @@ import { quitTaskManagerInstance, type Task } from '@/state/quit-tasks'
 import { $message } from '@/ui-kit/feedback/message'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
-import type { Note, ResourceChanges } from '../common/records'
+import type { Note } from '../common/records'
+import { fieldsOf, type NoteField } from './pure-note'
 
 class UnsavedEdits {
   /** For each note, all its changed fields that aren't stored yet. */
   readonly #notes = new Map<string, Note>()
   /** New notes that have no row yet. */
   readonly #newNotes = new Map<string, Note>()
-  /** Oldest first: a later change may undo an earlier one. */
-  readonly #resources: ResourceChanges[] = []
-  /** For each note, the `moment` at which a write of it was last stored. */
-  readonly #storedAt = new Map<string, number>()
+  /** Writes of tags and resources, oldest first: a later one may undo an earlier one. */
+  readonly #inTurn: (() => Promise<unknown>)[] = []
+  /** For each note and field, the `moment` at which it was last stored. */
+  readonly #storedAt = new Map<string, Map<NoteField, number>>()
   #moment = 0
   #writing: Promise<unknown> = Promise.resolve()
   #releaseQuit: (() => void) | undefined
@@ -30,10 +31,13 @@ class UnsavedEdits {
     return this.#notes.get(guid)
   }
 
-  /** Call it before reading notes: the returned function tells which of them the user has changed beyond what is read. */
-  watch(): (guid: string) => boolean {
+  /** Call it before reading notes: the returned function names the fields that the user has changed beyond what is read. */
+  watch(): (guid: string) => NoteField[] {
     const start = this.#moment
-    return (guid) => this.#notes.has(guid) || (this.#storedAt.get(guid) ?? 0) > start
+    return (guid) => {
+      const stored = [...(this.#storedAt.get(guid) ?? [])].filter(([, moment]) => moment > start)
+      return [...fieldsOf(this.of(guid) ?? {}), ...stored.map(([field]) => field)]
+    }
   }
 
   /** Rejects when the insert fails; the note's next save then inserts it. */
@@ -57,11 +61,11 @@ class UnsavedEdits {
   async saveNotes(records: Note[]) {
     const { waiting = [], free = [] } = Object.groupBy(records, ({ guid }) => (this.of(guid) ? 'waiting' : 'free'))
     await Promise.all([noteApi.updateNotes(free), ...waiting.map((record) => this.saveNote(record))])
-    for (const { guid } of free) this.#storedAt.set(guid, ++this.#moment)
+    for (const record of free) this.#markStored(record)
   }
 
-  saveResources(changes: ResourceChanges) {
-    this.#resources.push(changes)
+  saveInTurn(write: () => Promise<unknown>) {
+    this.#inTurn.push(write)
     return this.write()
   }
 
@@ -74,7 +78,7 @@ class UnsavedEdits {
     const result = await write()
     for (const guid of guids) {
       if (this.of(guid)) void this.saveNote({ ...change, guid })
-      this.#storedAt.set(guid, ++this.#moment)
+      this.#markStored({ ...change, guid })
     }
     return result
   }
@@ -86,10 +90,16 @@ class UnsavedEdits {
     await (this.#writing = this.#writing.then(() => this.#writeAll()))
   }
 
-  #isEmpty = () => this.#notes.size === 0 && this.#resources.length === 0
+  #isEmpty = () => this.#notes.size === 0 && this.#inTurn.length === 0
+
+  #markStored(record: Note) {
+    const moments = this.#storedAt.get(record.guid) ?? new Map<NoteField, number>()
+    for (const field of fieldsOf(record)) moments.set(field, ++this.#moment)
+    this.#storedAt.set(record.guid, moments)
+  }
 
   async #writeAll() {
-    const writes = [this.#writeResources(), ...[...this.#notes.keys()].map((guid) => this.#writeNote(guid))]
+    const writes = [this.#writeInTurn(), ...[...this.#notes.keys()].map((guid) => this.#writeNote(guid))]
     const failures = (await Promise.allSettled(writes)).filter((result) => result.status === 'rejected')
     for (const { reason } of failures) commonLog(`updateNote note error: ${errorText(reason)}`, 'error')
     if (failures.length) $message.warning('操作失败')
@@ -98,10 +108,10 @@ class UnsavedEdits {
     this.#releaseQuit = undefined
   }
 
-  async #writeResources() {
-    for (let next = this.#resources[0]; next; next = this.#resources[0]) {
-      await noteApi.updateResources(next)
-      this.#resources.shift()
+  async #writeInTurn() {
+    for (let next = this.#inTurn[0]; next; next = this.#inTurn[0]) {
+      await next()
+      this.#inTurn.shift()
     }
   }
 
@@ -112,7 +122,7 @@ class UnsavedEdits {
     commonLog(`[笔记] 修改笔记 guid: ${guid};长度: ${fields.content?.length}`)
     await (newNote ? noteApi.insertNote({ ...newNote, ...fields }) : noteApi.pcUpdateNote(fields))
     this.#newNotes.delete(guid)
-    this.#storedAt.set(guid, ++this.#moment)
+    this.#markStored(fields)
     // An edit that came meanwhile has its own turn ahead.
     if (this.of(guid) === fields) this.#notes.delete(guid)
   }

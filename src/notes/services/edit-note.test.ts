@@ -11,6 +11,7 @@ import { saveNoteTaskBeforeLeave } from './leave-note'
 import { deleteNoteService } from './list-actions'
 import { fixNoteContentWhenError } from './note-content'
 import { getResourceMap } from './resource-lookups'
+import { addTagToLocalData } from './tags'
 
 vi.mock('../sync/reminders')
 const { file, put, row, refuse, send } = await desktopPage()
@@ -133,6 +134,38 @@ describe('nothing that the user wrote is lost', () => {
     await openStored()
     await Promise.all([syncNoteExDataToStore({ notes: ['n'] }), type('typed meanwhile')])
     expect([store.currentNote.content, stored()]).toEqual(['typed meanwhile', 'typed meanwhile'])
+  })
+
+  test.each([
+    ['a pin', () => upateStickyTopNotes(['n'])],
+    ['a skin', () => updateSpecifyNotePropInfo('n', { bgColor: 102 })],
+    ['a tag', () => addTagToLocalData({ guid: 'n' }, 'work')],
+    ['a save of the unchanged text', () => type('old')],
+  ])('%s leaves alone what a sync has stored and the page has not read yet', async (_, change) => {
+    await openStored()
+    const synced = { guid: 'n', title: 'Theirs', contentNote: 'theirs', contentDigest: 'theirs', noteBookGuid: 'b' }
+    put('Note', synced)
+    await change()
+    await saveNoteTaskBeforeLeave()
+    expect(row('Note', 'n')).toMatchObject({ ...synced, dirty: 1 })
+  })
+
+  test('a pin during a sync keeps neither the synced text nor itself from showing', async () => {
+    await openStored()
+    put('Note', { guid: 'n', contentNote: 'theirs' })
+    await Promise.all([syncNoteExDataToStore({ notes: ['n'] }), upateStickyTopNotes(['n'])])
+    expect(store.currentNote).toMatchObject({ content: 'theirs', stickTop: 1 })
+  })
+
+  test('a tag that met a full disk is written on leaving', async () => {
+    await openStored()
+    const freeSpace = refuse('INSERT ON Tag')
+    warning.mockClear()
+    await addTagToLocalData({ guid: 'n' }, 'work')
+    await expect.poll(() => warning.mock.lastCall).toEqual(['操作失败'])
+    freeSpace()
+    await saveNoteTaskBeforeLeave()
+    expect(await showList()).toMatchObject([{ tags: [{ name: 'work' }] }])
   })
 
   test('a note whose content could not be loaded keeps it when it is pinned, changed or left', async () => {

@@ -3,6 +3,7 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
 import { localData } from '../cache/local-data'
+import { fieldsOf } from '../cache/pure-note'
 import { NOTE_TYPE_HAND_WRITE, type Note, type Resource } from '../common/records'
 import { NOTE_PROPS } from '../constants'
 import { byGuid, guidsOf, without } from '../list-helpers'
@@ -37,7 +38,8 @@ export async function updateCurrentNoteInfo(
   const note = edited(old, fields)
   const savingAttachments = attachments && saveAttachments(note, old, attachments)
   changeList((list) => [note, ...without(list, [note.guid])])
-  const saving = localData.updateNote(note)
+  const changed = fieldsOf(note).filter((field) => note[field] !== old[field])
+  const saving = localData.updateNote(note, changed.includes('content') ? undefined : changed)
   eventBus.emit('scroll-to-top-when-not', note.guid)
   const isRenamed = note.contentDigest !== old.contentDigest || note.title !== old.title
   if (kind === 'content' && isRenamed) void calendarBatchUpdate([note], 'note')
@@ -105,8 +107,9 @@ export async function updateSpecifyNotePropInfo(guid: string | undefined, fields
     ...(sets(NOTE_PROPS.ALL_PROPS) && { attrUpdateTime: now }),
     ...(sets(NOTE_PROPS.NEED_ATTR_UPDATE_TIME_CHANGE_PROPS) && { updateTime: now }),
   }
-  const note = guid && changeListedNote(guid, { ...fields, ...times, dirty: 1 })
-  if (note) await localData.updateNote(note)
+  const change = { ...fields, ...times, dirty: 1 }
+  const note = guid && changeListedNote(guid, change)
+  if (note) await localData.updateNote(note, fieldsOf(change))
 }
 
 /** Pins the notes, or unpins them when all of them are pinned. Never rejects. */
@@ -116,10 +119,11 @@ export async function upateStickyTopNotes(guids: string[]) {
   const now = Date.now()
   const isUnpinning = selected.every(({ stickTop }) => stickTop === 1)
   const pin = isUnpinning ? { stickTop: 0, stickTopTime: 0 } : { stickTop: 1, stickTopTime: now }
-  const changed = byGuid(selected.map((note) => ({ ...note, ...pin, attrUpdateTime: now, dirty: 1 })))
+  const change = { ...pin, attrUpdateTime: now, dirty: 1 }
+  const changed = byGuid(selected.map((note) => ({ ...note, ...change })))
   const replaced = (list: Note[]) => list.map((note) => changed.get(note.guid) ?? note)
   changeList((list) => afterActionOn(guids, replaced(list)))
   await localData
-    .updateNotes([...changed.values()])
+    .updateNotes([...changed.values()], fieldsOf(change))
     .catch((error) => commonLog(`upateStickyTopNotes error: ${errorText(error)}`, 'error'))
 }

@@ -5,6 +5,7 @@
 import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
+import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { localData } from '../cache/local-data'
 import { unsavedEdits } from '../cache/unsaved-edits'
@@ -40,7 +41,8 @@ export async function removeUnTerminatedNotesService(notes: Note[]): Promise<Not
   await Promise.all(toBin.map((guid) => backups[guid] && restoreNoteData(guid, backups[guid])))
   const cached = localData.notes.filter(({ guid }) => empty.includes(guid))
   for (const note of cached) Object.assign(note, { dirty: 1, deleted: BINNED })
-  if (!isWeb) deleteStored(toBin, toErase)
+  // Not waited for: the user is on the way to another note.
+  if (!isWeb) void deleteStored(toBin, toErase)
   refreshLocalDataCountAndTree(isWeb)
   // In the web build the others stay cached, so that the next upload tells the cloud.
   const neverUploaded = cached.filter(({ guid, updateSequenceNum }) => toErase.includes(guid) && !updateSequenceNum)
@@ -55,13 +57,26 @@ export async function removeEmptyListedNotes() {
   if (gone.length) changeList((list) => without(list, gone))
 }
 
-/** Isn't waited for: the user is on the way to another note. */
-function deleteStored(remove: string[], erase: string[]) {
-  commonLog(`[笔记] 删除空笔记 remove: ${remove};delete: ${erase}`)
-  const request = () => noteApi.deleteNote({ remove, lastUpdateCount: 1, delete: erase })
-  unsavedEdits
-    .overtake(erase, { deleted: ERASED }, () => unsavedEdits.overtake(remove, { deleted: BINNED }, request))
-    .catch((error) => commonLog(`Empty notes could not be deleted: ${errorText(error)}`, 'error'))
+async function deleteStored(remove: string[], blank: string[]) {
+  try {
+    const erase = await stillEmpty(blank)
+    commonLog(`[笔记] 删除空笔记 remove: ${remove};delete: ${erase}`)
+    const request = () => noteApi.deleteNote({ remove, lastUpdateCount: 1, delete: erase })
+    await unsavedEdits.overtake(erase, { deleted: ERASED }, () =>
+      unsavedEdits.overtake(remove, { deleted: BINNED }, request),
+    )
+  } catch (error) {
+    commonLog(`Empty notes could not be deleted: ${errorText(error)}`, 'error')
+  }
+}
+
+/** A note that is blank here may have been written in on the phone since it was loaded. */
+async function stillEmpty(guids: string[]): Promise<string[]> {
+  if (!guids.length) return []
+  await unsavedEdits.write()
+  const stored = await answered(noteApi.findNotes(guids))
+  const written = stored.filter((row) => isNotEmptyNote({ ...row, ...unsavedEdits.of(row.guid), contentLoaded: true }))
+  return guids.filter((guid) => !guidsOf(written).includes(guid))
 }
 
 async function restoreNoteData(guid: string, backup: NoteBackup) {

@@ -27,7 +27,7 @@ export async function fetchNoteListService(query: NoteListQuery): Promise<NotePa
   return { notes: await formatNotesAsync(notes), chunkLowTime }
 }
 
-/** A page of one notebook, or of the encrypted folder; it replaces the cached notes. */
+/** A page of one notebook, or of the encrypted folder; the first page replaces the cached notes. */
 export async function fetchNoteListForNoteBookService(
   query: NoteListQuery,
   searchEncrypted = false,
@@ -38,7 +38,8 @@ export async function fetchNoteListForNoteBookService(
       ? noteApi.fetchWebNoteListForEncryBook(request)
       : noteApi.fetchNoteListForNoteBook(request, searchEncrypted),
   )
-  localData.clearNotesInLocalData()
+  // The earlier pages stay listed, and the web build can't save an edit of a note that isn't cached.
+  if ((query.pageNum ?? 1) === 1) localData.clearNotesInLocalData()
   localData.mergeNoteListToLocalData(notes)
   return { notes, chunkLowTime }
 }

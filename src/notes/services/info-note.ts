@@ -4,7 +4,7 @@ import { answered } from '../api/client'
 import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import { SyncType, type Note } from '../common/records'
-import { setLastUpdateCount } from '../constants'
+import { setUpdateCountAfterWrite } from '../constants'
 import { newNote } from './create-note'
 import { createResource, updateResourcesToLocalData } from './resources'
 import { convertInfoToNote, type SharedArticle } from './shared-article'
@@ -27,7 +27,7 @@ export async function createInfoNote(article: SharedArticle): Promise<string> {
     const type = SyncType.Note
     const { updateCount: lastUpdateCount } = await answered(syncApi.getSyncState({ type }))
     const records = { noteBooks: [], notes: [note], tags: [tag], resources }
-    setLastUpdateCount((await answered(syncApi.createSync({ type, lastUpdateCount, ...records }))).updateCount)
+    setUpdateCountAfterWrite((await answered(syncApi.createSync({ type, lastUpdateCount, ...records }))).updateCount)
   } else {
     await localData.addNewNote(note, true)
     if (resources.length) await updateResourcesToLocalData({ newResources: resources, pureDao: true })

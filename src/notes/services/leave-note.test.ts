@@ -31,13 +31,17 @@ test.each<[Partial<Note>, boolean]>([
   expect(isNotEmptyNote({ contentLoaded: true, ...fields })).toBe(expected)
 })
 
-test('an emptied note goes to the bin as it was opened; one that was always empty is erased', async () => {
+test('an emptied note goes to the bin as it was opened; one that is empty here and in the database is erased', async () => {
   put('Note', { guid: 'emptied', title: 'Plan', contentNote: 'text' }, { guid: 'blank' }, { guid: 'unopened' })
+  put('Note', { guid: 'synced' })
   await showList()
+  await openNote('synced')
+  put('Note', { guid: 'synced', contentNote: 'written on the phone meanwhile' })
   await openNote('blank')
   await openNote('emptied')
   const noteDataBackup = {
     emptied: { note: { guid: 'emptied', title: 'Plan', content: 'text', contentLoaded: true } },
+    synced: { note: { guid: 'synced', contentLoaded: true } },
     blank: { note: { guid: 'blank', contentLoaded: true } },
   }
   showEditor({ noteDataBackup })
@@ -45,6 +49,7 @@ test('an emptied note goes to the bin as it was opened; one that was always empt
   await saveNoteTaskBeforeLeave()
   expect(listed()).toEqual(['unopened'])
   await expect.poll(() => row('Note', 'blank')!.deleted).toBe(-1)
+  expect(row('Note', 'synced')!.deleted).toBe(1)
   expect(row('Note', 'emptied')).toMatchObject({ deleted: 0, title: 'Plan', contentNote: 'text' })
 })
 

@@ -7,9 +7,10 @@ import { localData } from '../cache/local-data'
 import { unsavedEdits } from '../cache/unsaved-edits'
 import type { Receipt } from '../common/cloud-sync'
 import { BINNED, type Note } from '../common/records'
-import { getLastUpdateCount, setLastUpdateCount, spansNotebooks } from '../constants'
+import { getLastUpdateCount, setUpdateCountAfterWrite, spansNotebooks } from '../constants'
 import { byGuid, guidsOf, without } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
+import { doSaveAllService } from '../sync/push'
 import { calendarBatchDelete } from '../sync/reminders'
 import { afterActionOn, changeList, displayOrder } from './note-list'
 
@@ -20,6 +21,8 @@ const MIGRATION_ATTEMPTS = 4
 /** Moves the notes to the recycle bin. */
 export async function deleteNoteService(guids: string[]) {
   localData.nextDefaultNote = getNextDefaultNote(guids.at(-1), guids)
+  // The cloud's recycle bin must get the notes as the user left them.
+  if (isWeb && guids.some((guid) => localData.findNote(guid)?.dirty)) await doSaveAllService()
   const request = { lastUpdateCount: getLastUpdateCount(), delete: [], remove: guids }
   takeReceipts(await unsavedEdits.overtake(guids, { deleted: BINNED }, () => answered(noteApi.deleteNote(request))))
   localData.removeNoteAndTagsResources(...guids)
@@ -58,7 +61,7 @@ export async function updateNoteService(guids: string[], noteBookGuid: string) {
 /** The cloud answers with the notes' new numbers, the greatest of which is its update count. */
 function takeReceipts(reply: unknown): Receipt[] {
   const receipts = Array.isArray(reply) ? (reply as Receipt[]) : []
-  if (receipts.length) setLastUpdateCount(Math.max(...receipts.map(({ updateSequenceNum }) => updateSequenceNum)))
+  if (receipts.length) setUpdateCountAfterWrite(Math.max(...receipts.map(({ updateSequenceNum }) => updateSequenceNum)))
   return receipts.map(({ guid, updateSequenceNum }) => ({ guid, updateSequenceNum }))
 }
 

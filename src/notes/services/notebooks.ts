@@ -8,7 +8,7 @@ import { displayName, findRootNodes, flatten, forestOf, isIntergetStr } from '..
 import type { Receipt } from '../common/cloud-sync'
 import type { LocalResponse } from '../common/database-methods'
 import { LIVE, NO_NOTEBOOK, type NoteBook } from '../common/records'
-import { ALL_NOTES, allNoteData, getLastUpdateCount, setLastUpdateCount } from '../constants'
+import { ALL_NOTES, allNoteData, getLastUpdateCount, setUpdateCountAfterWrite } from '../constants'
 import { byGuid, findContinouseNumberArray, guidsOf, without } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
 import { fetchCounts, mergeNotebooksIntoStore, refreshNotesCountAndBookTree } from './note-counts'
@@ -31,7 +31,7 @@ export async function fetchNoteBookList(beforeUsn?: number): Promise<NoteBook[]>
 /** Whether a write was carried out. The cloud's reply also brings its new update count. */
 function isDone(reply: LocalResponse<unknown> | Receipt[] | undefined): boolean {
   if (isLocalResponse(reply)) return true
-  if (reply?.[0]) setLastUpdateCount(reply[0].updateSequenceNum)
+  if (reply?.[0]) setUpdateCountAfterWrite(reply[0].updateSequenceNum)
   return Boolean(reply?.[0])
 }
 
@@ -85,7 +85,7 @@ export async function expungeNoCascadeService(notebook: NoteBook) {
   const target = findParentNoteBook(notebook)?.guid ?? NO_NOTEBOOK
   const guids = withDescendants(notebook.guid)
   const reply = await answered(noteBookApi.expungeNoCascade(getLastUpdateCount(), guids, target))
-  if (!isLocalResponse(reply)) setLastUpdateCount(reply.updateCount)
+  if (!isLocalResponse(reply)) setUpdateCountAfterWrite(reply.updateCount)
   localData.filterNoteBooksToLocalData(guids)
   removeNotebooksFromStore(guids)
 }

@@ -20,7 +20,8 @@ const listedTags = (noteGuid: string) => findNoteByGuid(noteGuid)?.tags ?? []
 
 function saveTags(noteGuid: string, fields: Partial<Note>) {
   const note = changeListedNote(noteGuid, fields)
-  if (note) void localData.updateNote(note)
+  // Tags are records of their own; the note is only marked for upload.
+  if (note) void localData.updateNote(note, [])
 }
 
 /** Goes by the listed note's tags alone. */

@@ -3,6 +3,7 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { uniqueByGuidWithNew } from '@/base/common/records'
 import { localData } from '../cache/local-data'
+import type { NoteField } from '../cache/pure-note'
 import type { GoneRecords } from '../common/cloud-sync'
 import { CONTENT_MISSING, ENCRYPTED, LIVE, type Note, type Resource } from '../common/records'
 import { DEFAULT_NOTE_PREFIX, ENCRYPTED_NOTES } from '../constants'
@@ -46,11 +47,10 @@ export async function diffRemoteIncrementAndLocalData(rows: ReadBack) {
   localData.noteBooks = uniqueByGuidWithNew([...localData.noteBooks, ...(rows.noteBooks ?? [])])
 
   const listed = byGuid(await inBatches(guidsOf(notes), getNotesByGuidsService))
-  // What the user has saved meanwhile is newer than these rows, and is what the database ends up with.
   const gone = new Set(goneNotes(rows))
-  const isStale = (note: Note) =>
-    rows.isEditedSince?.(note.guid) || (gone.has(note.guid) && !rows.notes?.includes(note))
-  const current = notes.filter((note) => !isStale(note))
+  const current = notes
+    .filter((note) => !gone.has(note.guid) || rows.notes?.includes(note))
+    .flatMap((note) => withLaterEdits(note, rows.editedSince?.(note.guid)) ?? [])
   mergeNotes(current, listed)
   hideEncryptedNotes()
 
@@ -58,6 +58,17 @@ export async function diffRemoteIncrementAndLocalData(rows: ReadBack) {
   if (gone.has(store.activeNote.guid ?? '')) store.SET_ACTIVE_NOTE({})
   refreshNotesCountAndBookTree()
   for (const picture of changedPictures) reloadThumbnail(picture).catch((error) => commonLog(errorText(error), 'error'))
+}
+
+/**
+ * What the user has saved after the row was read is what the database ends up with. After a pin or a move the row's text
+ * is still the newest, and must show; after an edit of the text, or a delete, nothing of the row is of use.
+ */
+function withLaterEdits(row: Note, edited: NoteField[] = []): Note | undefined {
+  if (!edited.length) return row
+  const cached = localData.findNote(row.guid)
+  if (!cached || edited.includes('content')) return undefined
+  return { ...row, ...Object.fromEntries(edited.map((field) => [field, cached[field]])) }
 }
 
 /** `listed` has the same notes without their content, but with their tags and resources. */

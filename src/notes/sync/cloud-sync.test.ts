@@ -2,11 +2,13 @@
 import { promiseTimeout } from '@vueuse/core'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { $message } from '@/ui-kit/feedback/message'
 import { NoteRecords } from '../../../stand-ins/cloud/note-records.ts'
 import { localData } from '../cache/local-data'
 import { getLastUpdateCount, setLastUpdateCount } from '../constants'
 import { createBlankNote } from '../services/create-note'
 import { upateStickyTopNotes, updateCurrentNoteInfo } from '../services/edit-note'
+import { fetchNoteListForNoteBookService } from '../services/fetch-notes'
 import { saveNoteTaskBeforeLeave } from '../services/leave-note'
 import { deleteNoteService, migrateService, updateNoteService } from '../services/list-actions'
 import { createNoteBookService, expungeNoCascadeService, fetchNoteBookList } from '../services/notebooks'
@@ -30,6 +32,7 @@ vi.mock('@/data/files', () => ({
 }))
 const cloud = await vi.hoisted(async () => (await import('../../../stand-ins/cloud.ts')).startCloud())
 const store = useNoteStore()
+const warning = vi.spyOn($message, 'warning').mockReturnValue(undefined)
 
 const PUSH = '/note-api/sync/combineSync/v2'
 const inCloud = (guid = 'n') => cloud.notes.records.get('notes', guid)
@@ -97,6 +100,7 @@ test('an edit whose upload failed outlives a reload of the list', async () => {
   await type('precious')
   cloud.tell(PUSH, { status: 500, body: '' })
   await saveNoteTaskBeforeLeave()
+  expect(warning.mock.lastCall).toEqual(['操作失败'])
   await showList()
   await openNote('n')
   expect(store.currentNote.content).toBe('precious')
@@ -137,6 +141,26 @@ test("in a conflict the cloud's version wins; an attachment from elsewhere is no
   await getLastestSyncData()
   expect(store.currentNote).toMatchObject({ content: 'theirs', needUpdate: true })
   expect([inCloud()!.content, listed()]).toEqual(['theirs', ['n', 'new']])
+})
+
+test('a pull after a push brings what was changed elsewhere before it, and undoes no later edit', async () => {
+  await openStored()
+  cloud.notes.write({ guid: 'elsewhere' })
+  await type('mine')
+  await addTagToLocalData({ guid: 'n' }, 'one')
+  await doSaveAllService()
+  await updateTagName('n', localData.tags[0]!.guid, 'renamed')
+  await getLastestSyncData()
+  expect(listed()).toEqual(['n', 'elsewhere'])
+  expect(store.currentNote).toMatchObject({ content: 'mine', tags: [{ name: 'renamed' }] })
+})
+
+test("an edit is kept after the notebook's next page was loaded, and goes to the bin with its note", async () => {
+  await openStored()
+  await fetchNoteListForNoteBookService({ guid: '0', pageNum: 2 })
+  await type('last words')
+  await deleteNoteService(['n'])
+  expect(inCloud()).toMatchObject({ deleted: 0, content: 'last words' })
 })
 
 test('notebooks, moves and deletes keep the update count', async () => {

@@ -5,10 +5,10 @@ import { noteApi } from '../api/note-api'
 import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import type { Chunk, GoneRecords } from '../common/cloud-sync'
-import { NOTE_SYNC_PROTOCOL_VERSION, SyncType, type Note } from '../common/records'
-import { getLastUpdateCount, setLastUpdateCount } from '../constants'
+import { NOTE_SYNC_PROTOCOL_VERSION, SyncType, type Note, type SyncedRecord } from '../common/records'
+import { getPulledUpdateCount, setLastUpdateCount } from '../constants'
 import { noteGlobalData } from '../editor-link'
-import { uniqueByGuid } from '../list-helpers'
+import { byGuid, uniqueByGuid } from '../list-helpers'
 import { getSingeNoteServiceWithoutMerge } from '../services/fetch-notes'
 import { refreshNotesCountAndBookTree } from '../services/note-counts'
 import { formatResource } from '../services/thumbnails'
@@ -18,9 +18,9 @@ const CHUNK_REQUEST = { type: SyncType.Note, maxEntries: 200, syncProtocolVersio
 
 /** Rejects when a chunk can't be fetched or applied; the next pull then begins with that chunk. */
 export async function getLastestSyncData(): Promise<void> {
-  for (let afterUsn = getLastUpdateCount(); ;) {
+  for (let afterUsn = getPulledUpdateCount(); ;) {
     const chunk = await answered(syncApi.fetchSyncData({ ...CHUNK_REQUEST, afterUsn }))
-    await applyChunk(chunk)
+    await applyChunk(withoutOwnWrites(chunk))
     // A chunk without records has no number of its own.
     const reached = chunk.chunkHighUsn || chunk.updateCount
     if (reached) setLastUpdateCount(reached)
@@ -31,6 +31,27 @@ export async function getLastestSyncData(): Promise<void> {
 
 export function deleteSyncDataToLocalData(gone?: GoneRecords) {
   if (gone) localData.dropRecords(gone)
+}
+
+/** The page's own uploads come back with the next pull. They must not undo later edits, or reload the open note. */
+function withoutOwnWrites(chunk: Chunk): Chunk {
+  const news = <T extends SyncedRecord>(cache: SyncedRecord[], records: T[] = []) => {
+    const cached = byGuid(cache)
+    return records.filter(({ guid, updateSequenceNum, updateTime }) => {
+      const own = cached.get(guid)
+      if (!own?.updateSequenceNum || own.updateSequenceNum !== updateSequenceNum) return true
+      // A move gives a note its newest number without bringing its newest text.
+      return !own.dirty && own.updateTime !== updateTime
+    })
+  }
+  const { notes, tags, resources } = localData
+  return {
+    ...chunk,
+    notes: news(notes, chunk.notes),
+    tags: news(tags, chunk.tags),
+    resources: news(resources, chunk.resources),
+    remove: { ...chunk.remove, resources: news(resources, chunk.remove?.resources) },
+  }
 }
 
 async function applyChunk(chunk: Chunk) {

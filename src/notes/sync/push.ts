@@ -2,6 +2,7 @@
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
+import { $message } from '@/ui-kit/feedback/message'
 import { answered } from '../api/client'
 import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
@@ -10,7 +11,7 @@ import { ALREADY_EXISTS, noRecords, RECORD_KINDS } from '../common/cloud-sync'
 import type { ByKind, CombinedUpload, DeleteSet, Receipt, RecordKind } from '../common/cloud-sync'
 import type { UploadedNote, UploadReply, UploadSet } from '../common/cloud-sync'
 import { BINNED, ERASED, SyncType, type Note, type SyncedRecord } from '../common/records'
-import { getLastUpdateCount, setLastUpdateCount } from '../constants'
+import { getLastUpdateCount, setUpdateCountAfterWrite } from '../constants'
 import { byGuid, guidsOf } from '../list-helpers'
 import { isNotEmptyNote } from '../services/empty-notes'
 import { refreshLocalDataToStore } from './publish'
@@ -80,11 +81,13 @@ function uploadForm({ content, originContent, ...note }: Note): UploadedNote {
 export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: string[] = []) {
   try {
     const reply = await answered(syncApi.combineSync(upload))
-    setLastUpdateCount(reply.updateCount)
+    setUpdateCountAfterWrite(reply.updateCount)
     saveCombineDataToLocalData(upload, reply, dropGuids)
     refreshLocalDataToStore()
   } catch (error) {
     commonLog(`The notes could not be uploaded: ${errorText(error)}`, 'error')
+    // The cache holds the only copy: the user must not close the page thinking that all is saved.
+    $message.warning('操作失败')
     const { code, data } = (error ?? {}) as { code?: number; data?: { type?: string; uniqueKey?: string } }
     if (code !== ALREADY_EXISTS || data?.type !== 'v_resource') return
     // With any number at all, the next push sends the resource as an update.
@@ -121,7 +124,7 @@ export function saveCombineDataToLocalData(upload: CombinedUpload, reply: Upload
 
 /** For an upload whose records can't have changed meanwhile. */
 export function saveSyncUpdateDataToLocalData(reply: UploadReply) {
-  setLastUpdateCount(reply.updateCount)
+  setUpdateCountAfterWrite(reply.updateCount)
   for (const note of acknowledge(localData.notes, reply.notes)) note.originContent = note.content
   acknowledge(localData.tags, reply.tags)
   acknowledge(localData.resources, reply.resources)

@@ -2,6 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
+import type { NoteField } from '../cache/pure-note'
 import { unsavedEdits } from '../cache/unsaved-edits'
 import { noRecords, RECORD_KINDS, type GoneRecords, type RecordChanges } from '../common/cloud-sync'
 import type { NoteChangeSet } from './change-merger'
@@ -10,8 +11,8 @@ import type { NoteChangeSet } from './change-merger'
 const ROWS_AT_ONCE = 25
 
 export interface ReadBack extends RecordChanges {
-  /** Whether the user has changed a note after it was read, so that its row here is out of date. */
-  isEditedSince?: (guid: string) => boolean
+  /** The fields of a note that the user has changed after it was read: its row here is out of date in them. */
+  editedSince?: (guid: string) => NoteField[]
 }
 
 export async function inBatches<Row>(guids: string[], read: (guids: string[]) => Promise<Row[] | undefined>) {
@@ -25,7 +26,7 @@ export async function inBatches<Row>(guids: string[], read: (guids: string[]) =>
 export async function findAllDataFromSqlite(changes: NoteChangeSet): Promise<ReadBack> {
   if (isWeb) return { ...noRecords(), delete: noRecords(), remove: noRecords() }
   return {
-    isEditedSince: unsavedEdits.watch(),
+    editedSince: unsavedEdits.watch(),
     noteBooks: await inBatches(changes.noteBooks ?? [], noteApi.findNoteBooks),
     notes: await inBatches(changes.notes ?? [], noteApi.findNotes),
     tags: await inBatches(changes.tags ?? [], noteApi.findTags),
