@@ -120,6 +120,12 @@ test("a sync waits for its own account's report; a revoked token asks for a logi
   await shows(page, '.accounts .list-item:has(bdi) h4', ['钉钉日程（u_ann）', 'ann@gmail.example'])
 })
 
+test("a sign-in page that can't be reached says so", async () => {
+  await world.cloud.stop()
+  await clickRow(world.page, 'Exchange账号导入')
+  await isTold(world.page, '添加失败')
+})
+
 test('no log and no database holds a token or a password', () => {
   const files = [join('halvorn', 'log'), 'brolane']
     .flatMap((folder) => readdirSync(join(world.program.data, folder), { recursive: true, withFileTypes: true }))

@@ -26,8 +26,8 @@ const LAYOUT = {
   caldavEvent: ['localId', 'eventURL accountURL etag content synced'],
 } as const
 
-/** The page can't draw while it hands records to the database. */
-const WRITES_AT_ONCE = 200
+/** The page can't draw while it packs or unpacks records. */
+const REQUESTS_AT_ONCE = 100
 
 const resultOf = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve, reject) => {
@@ -99,7 +99,10 @@ export class CaldavWebStore {
     index: string
     value: RecordId | IDBKeyRange
   }): Promise<Records[N][]> {
-    return this.handleData([query.dbName], (store) => resultOf(store.index(query.index).getAll(query.value)))
+    return this.handleData([query.dbName], async (store) => {
+      const keys = await resultOf(store.index(query.index).getAllKeys(query.value))
+      return inBatches<IDBValidKey, Records[N]>(keys, (key) => store.get(key))
+    })
   }
 
   /** Stores the outcome of one sync: all of it or nothing. */
@@ -161,13 +164,14 @@ export class CaldavWebStore {
   }
 }
 
-async function inBatches<T>(items: T[], write: (item: T) => IDBRequest) {
-  for (let at = 0; at < items.length; at += WRITES_AT_ONCE) {
-    await resultOf(
-      items
-        .slice(at, at + WRITES_AT_ONCE)
-        .map(write)
-        .at(-1)!,
-    )
+/** Makes one request for each item, and gives the results. */
+async function inBatches<T, R>(items: T[], ask: (item: T) => IDBRequest<R>): Promise<R[]> {
+  const results: R[] = []
+  for (let at = 0; at < items.length; at += REQUESTS_AT_ONCE) {
+    const requests = items.slice(at, at + REQUESTS_AT_ONCE).map(ask)
+    // They are answered in order.
+    await resultOf(requests.at(-1)!)
+    results.push(...requests.map(({ result }) => result))
   }
+  return results
 }
