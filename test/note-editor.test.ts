@@ -1,9 +1,10 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Note_DB } from '../src/data/main/database-names.ts'
+import { findBrowser } from '../src/platform/main/chromium/find-browser.ts'
 import { makeDatabases } from '../stand-ins/databases.ts'
 import { Program } from './program.ts'
 
@@ -11,9 +12,14 @@ const data = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
 const databases = join(data, 'brolane', 'database')
 let program: Program
 
+const env = { TOLVANE_BROWSER: join(data, 'browser-with-microphone') }
+const PICTURE = resolve('src/data/files/fixtures/orientation-1.jpg')
+
 beforeAll(async () => {
+  const script = `#!/bin/sh\nexec '${findBrowser()}' --use-fake-device-for-media-stream "$@"\n`
+  writeFileSync(env.TOLVANE_BROWSER, script, { mode: 0o755 })
   makeDatabases(databases)
-  program = await Program.start({ data })
+  program = await Program.start({ data, env })
 })
 afterAll(() => program.stop())
 
@@ -54,7 +60,7 @@ test('a note is written, saved, and found unchanged after a restart', async () =
   expect(notes[0]!.contentNote).toContain('<todo-item done="false">a &lt; b</todo-item><todo-item done="false">pasted<')
 
   await program.end()
-  program = await Program.start({ data })
+  program = await Program.start({ data, env })
   const again = await openNote(`?guid=${notes[0]!.guid}`)
   expect(await again.$$eval('h1, li', (found) => found.map((each) => each.textContent))).toEqual([
     'Title',
@@ -74,6 +80,35 @@ test('a note that is left empty is gone, and an unknown one says so', async () =
   await expect.poll(storedNotes).toEqual(before)
 })
 
+test('files and a recording are stored when the note is left, and show and play after a restart', async () => {
+  const before = storedNotes().map(({ guid }) => guid)
+  const frame = await openNote()
+  const [chooser] = await Promise.all([program.page.waitForFileChooser(), program.page.click('[aria-label="图片"]')])
+  await chooser.accept([PICTURE, resolve('test/fixtures/red-then-blue.mp4')])
+  await frame.waitForSelector('.plugin-video:not(.prehide)')
+  await program.page.evaluate(`$editor.execCommand('InsertQnoteAudio')`)
+  await frame.waitForSelector('.recording-time::-p-text(00:00:02)')
+  await leave()
+
+  await program.end()
+  program = await Program.start({ data, env })
+  const { guid } = storedNotes().find((note) => !before.includes(note.guid))!
+  const again = await openNote(`?guid=${guid}`)
+  const states = () =>
+    again.$$eval('[data-plugin-id]:has([data-file-uid])', (blocks) => blocks.map((each) => each.className))
+  await expect.poll(states).toEqual(['plugin-image plugin-mode', 'plugin-video plugin-mode', 'plugin-audio'])
+  await again.click('.plugin-audio-btn__play')
+  await again.waitForFunction(`document.querySelector('audio')?.currentTime > 1`)
+  await leave()
+
+  const saved = storedNotes()
+  rmSync(join(data, 'halvorn', 'data', 'Note'), { recursive: true })
+  const missing = await openNote(`?guid=${guid}`)
+  await expect.poll(async () => (await missing.$$('.canrecover')).length).toBeGreaterThanOrEqual(2)
+  await leave()
+  expect(storedNotes()).toEqual(saved)
+})
+
 test('the main page opens the stand-alone page', async () => {
   await program.page.evaluate(`void window.open('/editor/index.html')`)
   const page = await (await program.browser.waitForTarget((target) => target.url().includes('/editor/'))).page()
@@ -82,4 +117,10 @@ test('the main page opens the stand-alone page', async () => {
     'function',
     '<p><span style="text-decoration: underline;">a</span></p>',
   ])
+
+  const [chooser] = await Promise.all([page!.waitForFileChooser(), page!.click('button::-p-text(图片)')])
+  await chooser.accept([PICTURE])
+  const frame = await (await page!.$('iframe'))!.contentFrame()
+  await frame.waitForSelector('.plugin-image:not(.prehide, .load-error)')
+  expect(readdirSync(join(data, 'halvorn', 'data', 'Note', 'Resource'))).not.toEqual([])
 })
