@@ -23,6 +23,8 @@ export default defineConfig(({ mode }) => ({
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       checks: { pluginTimings: false },
+      // The video muxer imports Node's streams, and uses them only in Node.
+      onLog: (level, log, report) => void (/"stream".*jmuxer/.test(log.message) || report(level, log)),
       input: {
         main: at('src/shell/pages/index.html'),
         notification: at('src/shell/pages/notification/index.html'),

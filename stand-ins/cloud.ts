@@ -62,7 +62,7 @@ export class StandInCloud {
   // Each property that has routes is served.
   readonly account = new AccountService(() => this.url)
   readonly disk = new CloudDisk(() => this.url)
-  readonly album = new AlbumService()
+  readonly album = new AlbumService(() => this.url)
   readonly analytics = new AnalyticsService()
   readonly calendar = new CalendarService()
   readonly caldav = new CaldavService()

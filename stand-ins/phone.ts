@@ -12,7 +12,7 @@ import { PHONE_HOST } from './phone/address.ts'
 import { Cable } from './phone/cable.ts'
 import { phoneCommands } from './phone/commands.ts'
 import { answerTo } from './phone/frames.ts'
-import { acceptScreen, answerMirrorRequest } from './phone/mirror.ts'
+import { answerMirrorRequest, MirrorSockets } from './phone/mirror.ts'
 import { baseInfo, routes, versionReply, type PhoneRequest } from './phone/routes.ts'
 import { PhoneServer } from './phone/server.ts'
 import { createFacts, normalBehaviour, type PhoneBehaviour, type PhoneFacts } from './phone/state.ts'
@@ -25,6 +25,8 @@ export interface PhoneOptions {
   host?: string
   /** The connection server's port; a free one when absent. The mirror service takes the next one. */
   port?: number
+  /** The mirror service also takes the fixed port at which browsers look for it. */
+  servesBrowsers?: boolean
   facts?: Partial<PhoneFacts>
   behaviour?: Partial<PhoneBehaviour>
 }
@@ -46,6 +48,7 @@ export class StandInPhone {
   readonly frames: string[] = []
   /** The open long-lived websockets, `/ws/heart-beat`. */
   readonly sockets = new Set<WebSocket>()
+  readonly mirror = new MirrorSockets()
   /** What was run over adb, each command as the words that the phone's shell made of it. */
   readonly commands: string[][] = []
   /** The sizes of the packages that were installed over adb. */
@@ -55,8 +58,10 @@ export class StandInPhone {
   cable: Cable | undefined
   readonly #connectionServer: PhoneServer
   readonly #mirrorServer: PhoneServer
+  readonly #servesBrowsers: boolean
 
-  constructor({ host = '127.0.0.1', facts, behaviour }: PhoneOptions = {}) {
+  constructor({ host = '127.0.0.1', servesBrowsers = false, facts, behaviour }: PhoneOptions = {}) {
+    this.#servesBrowsers = servesBrowsers
     this.host = host
     this.facts = createFacts(facts)
     this.behaviour = { ...structuredClone(normalBehaviour), ...behaviour }
@@ -76,7 +81,7 @@ export class StandInPhone {
       },
       accept: (socket, path) => {
         socket.on('message', (data, isBinary) => isBinary || this.frames.push(String(data)))
-        if (path === '/mirror/screen') acceptScreen(socket, this.facts)
+        this.mirror.accept(socket, path, this.facts)
       },
     })
   }
@@ -85,6 +90,7 @@ export class StandInPhone {
   async joinNetwork(port = this.port) {
     this.port = await this.#connectionServer.listen(this.host, port)
     this.mirrorPort = await this.#mirrorServer.listen(this.host, this.mirrorPort || (port && port + 1))
+    if (this.#servesBrowsers) await this.#mirrorServer.listen(this.host, PORTS.phoneScreenShare)
   }
 
   /** Sends one text frame to every connected computer. */
@@ -201,6 +207,7 @@ if (import.meta.main) {
   const phone = await startPhone({
     host: values.host,
     port: Number(values.port),
+    servesBrowsers: Number(values.port) === PORTS.phoneConnection,
     facts: { deviceType: values.pad ? 'pad' : 'phone', ...(values.name && { mobileDeviceName: values.name }) },
   })
   const commands = phoneCommands(phone)

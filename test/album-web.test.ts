@@ -1,21 +1,18 @@
 /**
- * Runs the album's utilities of the web build in a real browser, against the cloud stand-in. No screen uses them, so
- * they are bundled by themselves. The expected facts are what exiftool and ffprobe say about the files.
+ * Runs the album's utilities of the web build in a real browser, against the cloud stand-in. The expected
+ * facts are what exiftool and ffprobe say about the files.
  */
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join, resolve } from 'node:path'
-import { lookup } from 'mime-types'
-import { launch, type Browser, type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import sharp from 'sharp'
-import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PreUploadRecord } from '@/album/common/pre-upload-record'
-import { findBrowser } from '@/platform/main/chromium/find-browser'
-import { cloudAnswers, startCloud, type StandInCloud } from '../stand-ins/cloud'
-import { RawAnswer, type CloudRequest } from '../stand-ins/cloud/service'
+import { cloudAnswers, type StandInCloud } from '../stand-ins/cloud'
 import { groupTrailer } from '../stand-ins/sync-service/sample-album'
+import { startWebSite, type WebSite } from './web-site'
 
 const MIB = 1024 * 1024
 const CLIP = 'stand-ins/sync-service/sample-clip.mp4'
@@ -23,7 +20,7 @@ const RANGE_UPLOAD = '/api/file/web/rangeUpload.do'
 
 const folder = mkdtempSync(join(os.tmpdir(), 'album-web-'))
 let cloud: StandInCloud
-let browser: Browser
+let site: WebSite
 let page: Page
 
 const fixture = (name: string) => join('test/fixtures/album', name)
@@ -35,29 +32,16 @@ function written(name: string, content: Buffer | string): string {
 }
 
 beforeAll(async () => {
-  const entry = `
-    import * as albumUtils from '@/album/album-utils'
-    import { albumApi } from '@/album/album-api'
-    import { useAlbumStore } from '@/album/store/album-store'
-    Object.assign(globalThis, albumUtils, { albumApi, useAlbumStore })`
-  const rolldownOptions = { input: { main: written('entry.js', entry) }, output: { entryFileNames: '[name].js' } }
-  const outDir = join(folder, 'site')
-  await build({ configFile: 'vite.config.ts', mode: 'web', logLevel: 'warn', build: { outDir, rolldownOptions } })
-  writeFileSync(join(outDir, 'index.html'), '<input type="file"><script type="module" src="main.js"></script>')
-
-  cloud = await startCloud()
-  const serve = ({ path }: CloudRequest) =>
-    new RawAnswer({ body: readFileSync(join(outDir, path)), headers: { 'content-type': lookup(path) || '' } })
-  Object.assign(cloud, { site: { routes: { '/index.html': serve, '/main.js': serve, '/assets/*': serve } } })
-  browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
-  page = await browser.newPage()
+  site = await startWebSite(['album/album-utils', 'album/album-api', 'album/store/album-store'])
+  cloud = site.cloud
+  page = await site.open()
   await page.emulateTimezone('Asia/Tokyo')
-  await page.goto(`${cloud.url}/index.html`)
+  await site.reachModules(page)
+  await page.evaluate(`document.body.insertAdjacentHTML('afterbegin', '<input type="file">')`)
 })
 
 afterAll(async () => {
-  await browser?.close()
-  await cloud?.stop()
+  await site?.stop()
   rmSync(folder, { recursive: true, force: true })
 })
 

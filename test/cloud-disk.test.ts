@@ -1,35 +1,24 @@
 /** The files of notes in the web build, served as `npm run web` serves it, against the cloud disk's stand-in. */
-import type { Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
-import { launch, type Browser, type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { findBrowser } from '@/platform/main/chromium/find-browser'
-import { cloudAnswers, startCloud, type StandInCloud } from '../stand-ins/cloud.ts'
+import { cloudAnswers, type StandInCloud } from '../stand-ins/cloud.ts'
 import { FILE_SERVER, META } from '../stand-ins/cloud/cloud-disk.ts'
-import { hostWebBuild, SUITE } from '../tools/web-host.ts'
 import { reachFileManager } from './file-manager.ts'
+import { startWebSite, type WebSite } from './web-site.ts'
 
+let site: WebSite
 let cloud: StandInCloud
-let site: Server
-let browser: Browser
 let page: Page
 let manager: Awaited<ReturnType<typeof reachFileManager>>
 
 beforeAll(async () => {
-  cloud = await startCloud()
-  site = await hostWebBuild('dist/web', cloud.url)
-  browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
-  page = await browser.newPage()
-  await page.goto(`http://127.0.0.1:${(site.address() as AddressInfo).port}${SUITE}`)
+  site = await startWebSite()
+  cloud = site.cloud
+  page = await site.open()
   manager = await reachFileManager(page)
 })
-
-afterAll(async () => {
-  await browser?.close()
-  site?.close()
-  await cloud?.stop()
-})
+afterAll(() => site?.stop())
 
 beforeEach(() => {
   Object.assign(cloud.disk, { space: 1e6, partSize: 1e6, asksToConfirm: false })

@@ -1,96 +1,173 @@
-/** Opens the build for browsers in a plain browser, on a site of its own, with no main process behind it. */
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import os from 'node:os'
-import { extname, join } from 'node:path'
-import { launch, type Browser, type HTTPRequest } from 'puppeteer-core'
-import { build } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '@/platform/main/chromium/find-browser'
-import { until } from './program'
+/** One visit to the web build, from signing in to signing out. Each test goes on where the one before it ended. */
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { PASSWORD } from '../stand-ins/cloud/account.ts'
+import { SUITE } from '../tools/web-host.ts'
+import { reachFileManager } from './file-manager.ts'
+import { startWebSite, type WebSite } from './web-site.ts'
 
-const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
-const FOLDER = '/suite/'
+const MODULES = [
+  'album/album-api',
+  'album/album-utils',
+  'base/event-bus',
+  'calendar/calendar-api',
+  'calendar/web/cloud-sync',
+  'connection/dialog/connection-modal',
+  'notes/sync/pull',
+  'notes/store/note-store',
+]
+const PHOTO = resolve('test/fixtures/album/south-west.jpg')
 
-let files: string
-let site: Server
-let origin: string
-let browser: Browser
+let site: WebSite
+let page: Page
+/** The same account in another browser. */
+let other: Page
 
 beforeAll(async () => {
-  files = mkdtempSync(join(os.tmpdir(), 'tolvane-web-'))
-  await build({ configFile: 'vite.config.ts', mode: 'web', logLevel: 'warn', build: { outDir: files } })
-  site = createServer(({ url = '' }, response) => {
-    const { pathname } = new URL(url, 'http://site')
-    if (!pathname.startsWith(FOLDER)) return response.end('The web site')
-    const file = pathname.slice(FOLDER.length) || 'index.html'
-    response.setHeader('content-type', TYPES[extname(file)] ?? 'text/plain')
-    response.end(readFileSync(join(files, file)))
-  }).listen(0, '127.0.0.1')
-  await new Promise((resolve) => site.once('listening', resolve))
-  origin = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
-  browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+  site = await startWebSite(MODULES)
+  site.cloud.account.presumedToken = undefined
+  site.cloud.account.config = JSON.stringify({ extData2: 'pixels:3', calendarWeekStartDate: 3 })
 })
+afterAll(() => site?.stop())
+afterEach(() => expect(site.errors.splice(0)).toEqual([]))
 
-afterAll(async () => {
-  await browser?.close()
-  site?.close()
-  rmSync(files, { recursive: true, force: true })
-})
+const click = (text: string, on = page) => on.locator(`button::-p-text(${text})`).click()
+const goTo = (route: string, on = page) => on.evaluate(`location.hash = '${route}'`)
+const storedSettings = () => JSON.parse(site.cloud.account.config || '{}')
 
-/** Opens the program for somebody whose login the account server knows by its cookies, or doesn't know. */
-async function open(login: object | undefined) {
-  const page = await browser.newPage()
-  const errors: unknown[] = []
-  page.on('pageerror', (error) => errors.push(error))
-  const allowed = {
-    'access-control-allow-origin': origin,
-    'access-control-allow-credentials': 'true',
-    'access-control-allow-headers': 'content-type,source,token,userid,version',
-  }
-  const replies: Record<string, unknown> = { getUserCookie: login, getHomeFunSort: '["connection","note"]' }
-  function answer(request: HTTPRequest) {
-    const isFile = request.method() === 'GET' && /^data:|^http:/.test(request.url())
-    if (isFile) return request.continue()
-    const data = replies[request.url().split('/').at(-1)!] ?? {}
-    return request.respond({
-      contentType: 'application/json',
-      headers: allowed,
-      body: JSON.stringify({ code: 0, data }),
-    })
-  }
-  await page.setRequestInterception(true)
-  page.on('request', (request) => void answer(request).catch(() => {}))
-  await page.goto(`${origin}${FOLDER}?openid=ann`)
-  return { page, errors }
+/** Starts as a stranger, who is sent to the web site. */
+async function signIn(): Promise<Page> {
+  const visitor = await site.open(SUITE, await site.browser.createBrowserContext())
+  await visitor.locator('a::-p-text(Sign in)').click()
+  await visitor.locator('[name=password]').fill(PASSWORD)
+  await visitor.keyboard.press('Enter')
+  await visitor.waitForFunction('globalThis.FileManager?.FileUpload')
+  await site.reachModules(visitor)
+  return visitor
 }
 
-test('somebody who is logged in sees their first module, and the account does not stay in the address', async () => {
-  const { page, errors } = await open({
-    quor_account_cookie_pexo_openid: 'ann',
-    quor_account_cookie_pexo_quortoken: 't',
-  })
-  await page.locator('button::-p-text(Download desktop app)').wait()
-  await until(() => page.url() === `${origin}${FOLDER}#/connection/index`, 'the first module')
-  expect(await page.$$eval('.control--close', (buttons) => buttons.length)).toBe(0)
-  expect(errors).toEqual([])
+async function openNote(on: Page, query = '') {
+  await goTo(`/note/editor${query}`, on)
+  await on.waitForSelector('.note-editor [role=toolbar]', { visible: true })
+  return (await on.$('.note-editor iframe'))!.contentFrame()
+}
+
+async function withCtrl(key: 'a' | 'c' | 'v') {
+  await page.keyboard.down('Control')
+  await page.keyboard.press(key)
+  await page.keyboard.up('Control')
+}
+
+test('a stranger signs in on the web site, and the page is no secure context', async () => {
+  ;[page, other] = await Promise.all([signIn(), signIn()])
+  expect(await page.evaluate('isSecureContext')).toBe(false)
+  expect(await page.$('.control--close')).toBeNull()
 })
 
-test('somebody whom the account server does not know is sent to the web site', async () => {
-  const { page } = await open(undefined)
-  await until(() => page.url() === `${origin}/`, 'the web site')
+test('the first module of the account is shown, and the account does not stay in the address', async () => {
+  const second = await site.open(`${SUITE}?openid=ann`, page.browserContext())
+  await expect.poll(() => second.url()).toBe(`${site.origin}${SUITE}#/connection/index`)
+  await second.close()
 })
 
 test('a window that a sign-in ends in hands the code to the page that opened it, and closes', async () => {
-  const page = await browser.newPage()
-  await page.goto(`${origin}/`)
   const heard = page.evaluate(`new Promise((resolve) => {
-    const other = open('${FOLDER}?state=x&code=abc')
+    const other = open('${SUITE}?state=x&code=abc')
     addEventListener('message', async ({ data }) => {
       while (!other.closed) await new Promise((next) => setTimeout(next, 20))
       resolve(data)
-    })
+    }, { once: true })
   })`)
   expect(await heard).toEqual({ key: 'authCode', value: 'abc' })
+})
+
+test('a note is written, copied from, saved, and pulled by the other browser', async () => {
+  const frame = await openNote(page)
+  await page.keyboard.type('milk')
+  await frame.click('p', { count: 2, offset: { x: 8, y: 8 } })
+  await withCtrl('c')
+  await frame.click('h1')
+  await withCtrl('v')
+  await frame.waitForSelector('h1::-p-text(milk)')
+  await goTo('/note')
+  await expect.poll(() => site.cloud.notes.records.all('notes')).toMatchObject([{ title: 'milk' }])
+
+  const { guid } = site.cloud.notes.records.all('notes')[0]!
+  await other.evaluate('getLastestSyncData()')
+  await (await openNote(other, `?guid=${guid}`)).waitForSelector('p::-p-text(milk)')
+})
+
+test('a file goes up in parts, and comes down again in the other browser', async () => {
+  site.cloud.disk.partSize = 4
+  const [here, there] = await Promise.all([reachFileManager(page), reachFileManager(other)])
+  const [{ metaId } = {}] = await here.finish('FileUpload', `{ files: [new File(['0123456789'], 'a.txt')] }`)
+  expect(site.cloud.requests.filter(({ path }) => path.endsWith('/rangeUpload.do'))).toHaveLength(3)
+  const download = { metaInfos: [{ metaId, filename: 'a.txt' }], saveType: 2 }
+  expect(await there.finish('DownloadFile', download)).toMatchObject([{ status: 'success', dataSize: 10 }])
+})
+
+test('an event is pushed, and pulled by the other browser', async () => {
+  await page.evaluate(`(async () => {
+    const [{ id: calendarId }] = (await api.queryCalendars()).data
+    await api.createEvent({ title: 'Lunch', dtStart: Date.now(), dtEnd: Date.now() + 60000, calendarId })
+  })()`)
+  await other.evaluate('calendarCloudSync.setAllDataSync()')
+  expect(await other.evaluate('api.getEvents()')).toMatchObject([{ title: 'Lunch' }])
+})
+
+test('a photo is uploaded', async () => {
+  await (await page.$('input#pick'))!.uploadFile(PHOTO)
+  await page.evaluate(`(async ([file]) => {
+    const record = await getPreUploadParams(file)
+    await simpleFileUpload(record, await albumApi.preUpload(record), file)
+  })(pick())`)
+  expect([...site.cloud.album.items.values()]).toMatchObject([{ content: readFileSync(PHOTO) }])
+})
+
+test("the screen window is told the account's settings, and only it is listened to", async () => {
+  async function openWindow() {
+    const opened = new Promise<Page | null>((resolve) => page.once('popup', resolve))
+    await click('Open in a separate window')
+    const child = (await opened)!
+    await child.waitForSelector('li:nth-child(2)')
+    return child
+  }
+  await goTo('/screenshare')
+  await (await openWindow()).close()
+  const child = await openWindow()
+  const heard = () => child.$$eval('li', (items) => items.map((item) => item.textContent))
+
+  await page.evaluate(`postMessage({ msgEvent: { type: 2, data: { versionCode: 48 } } })
+    eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, { name: '', key: 'webScreen' })`)
+  await page.waitForSelector('::-p-text(手机投屏后可设置)')
+  await page.locator('.quality__choices li:nth-child(2) .radio').click()
+  await click('Connected', child)
+  await page.waitForSelector('.quality__notice', { hidden: true })
+  await page.bringToFront()
+  await page.locator('.quality__choices li:nth-child(1) .radio').click()
+  await expect.poll(storedSettings).toMatchObject({ extData2: 'pixels:0', calendarWeekStartDate: 3 })
+  await page.keyboard.press('Escape')
+
+  await goTo('/connection/index')
+  await page.evaluate('ConnectionModal.show_phone_busy_modal({})')
+  await page.bringToFront()
+  await page.locator('.connection-dialog .button').click()
+  await page.waitForSelector('.connection-dialog', { hidden: true })
+  await expect.poll(heard).toEqual(['6 {"openId":"ann"}', '11 {"pixels":"3"}', '11 {"pixels":"0"}', '9 {}'])
+
+  await page.reload()
+  await expect.poll(() => child.isClosed()).toBe(true)
+})
+
+test('signing out, from any screen, leads to the web site and keeps one there', async () => {
+  await goTo('/note')
+  await page.waitForFunction('globalThis.FileManager?.FileUpload')
+  await page.locator('.web-bar__account').click()
+  await click('退出账号')
+  await click('确定')
+  await expect.poll(() => page.url()).toBe(`${site.origin}/`)
+  const again = await site.open(SUITE, page.browserContext())
+  await expect.poll(() => again.url()).toBe(`${site.origin}/`)
 })

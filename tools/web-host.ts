@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer, request, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { lookup } from 'mime-types'
+import { SCREEN_WINDOW_PAGE } from '../stand-ins/screen-window.ts'
 
 export const SUITE = '/suite/'
 
@@ -29,12 +30,18 @@ const REDIRECT_SCRIPT = String.raw`{
   Object.defineProperty(HTMLIFrameElement.prototype, 'src', { ...frame, set(url) { frame.set.call(this, local(url)) } })
 }`
 
+/** The screen window's messages are accepted by their origin, so the build is served with its stand-in's in place. */
+const SCREEN_WINDOW_ORIGIN = /https:\/\/(\w+-)?screen\.tolvane\.example/g
+const SCREEN_WINDOW_HOST = 'screen.localhost'
+
 export async function hostWebBuild(folder: string, cloudUrl: string, port = 0): Promise<Server> {
   const server = createServer((incoming, response) => {
     const url = incoming.url ?? '/'
+    const screenHost = `${SCREEN_WINDOW_HOST}:${incoming.socket.localPort}`
+    if (incoming.headers.host === screenHost) return void response.end(SCREEN_WINDOW_PAGE)
     if (FORWARDED.test(url)) return forward(incoming, response, cloudUrl + url.replace(FORWARDED, ''))
     // The parser has resolved every "..", and the path isn't decoded afterwards.
-    void content(folder, new URL(url, 'http://site').pathname).then(
+    void content(folder, new URL(url, 'http://site').pathname, `http://${screenHost}`).then(
       ([type, body]) => response.writeHead(200, { 'content-type': type }).end(body),
       () => response.writeHead(404).end('Not Found'),
     )
@@ -43,13 +50,18 @@ export async function hostWebBuild(folder: string, cloudUrl: string, port = 0): 
   return server
 }
 
-async function content(folder: string, path: string): Promise<[type: string, body: string | Buffer]> {
+async function content(
+  folder: string,
+  path: string,
+  screenOrigin: string,
+): Promise<[type: string, body: string | Buffer]> {
   if (path === '/') return ['text/html', FRONT_PAGE]
   if (path === REDIRECT_PATH) return ['text/javascript', REDIRECT_SCRIPT]
   if (!path.startsWith(SUITE)) throw new Error(`${path} is not served`)
   const file = join(folder, path.slice(SUITE.length), path.endsWith('/') ? 'index.html' : '')
   const type = lookup(file) || 'application/octet-stream'
   const bytes = await readFile(file)
+  if (file.endsWith('.js')) return [type, String(bytes).replace(SCREEN_WINDOW_ORIGIN, screenOrigin)]
   if (type !== 'text/html') return [type, bytes]
   return [type, String(bytes).replace('<script', `<script src="${REDIRECT_PATH}"></script><script`)]
 }

@@ -6,7 +6,13 @@ import { getISMainWindow } from '@/base/page'
 import { on } from '@/platform/channels'
 
 export default {
-  dialogs: [defineAsyncComponent(() => import('./transfers/TransferDialogs.vue'))],
+  routes: [
+    { path: '/screenshare', name: 'screenshare', component: () => import('./screen-share/ScreenSharePage.vue') },
+  ],
+  dialogs: [
+    defineAsyncComponent(() => import('./transfers/TransferDialogs.vue')),
+    defineAsyncComponent(() => import('./screen-share/ScreenShareHost.vue')),
+  ],
 
   async prepare() {
     if (getISMainWindow()) {

@@ -1,4 +1,5 @@
 /** Small tools of the notes code: names for attachments, conversions, downloads, and a console logger. */
+import { randomUuid } from '@/base/common/random-words'
 import dayjs from 'dayjs'
 import xss from 'xss'
 
@@ -9,7 +10,7 @@ export function generateFileName(prefix: string, guid: string, sourceName = ''):
   return `${prefix}_${time}_guid(${guid}).${sourceName.split('.').at(-1)}`
 }
 
-export const generateUuid = (): string => crypto.randomUUID()
+export const generateUuid = (): string => randomUuid()
 
 export const ensureToString = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
 export const ensureToParsed = (value: unknown): unknown => (typeof value === 'string' ? JSON.parse(value) : value)

@@ -29,7 +29,7 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms'
 
 /** Puts the view's frame into the container. A failure to open is reported as the event "failed". */
 export function openView(container: HTMLElement, title: string, options: ViewOptions): EmbeddedView {
-  const name = `view-${crypto.randomUUID()}`
+  const name = `view-${crypto.getRandomValues(new Uint32Array(4)).join('-')}`
   const frame = Object.assign(document.createElement('iframe'), { name, title })
   frame.setAttribute('sandbox', SANDBOX)
   container.append(frame)

@@ -55,6 +55,7 @@ export class AccountService implements CloudService {
     }),
     '/account/getConfig': () => ({ config: this.config }),
     '/account/saveConfig': ({ body }) => void (this.config = (body as { config: string }).config),
+    '/note-api/account/getHomeFunSort': () => JSON.stringify(['connection', 'note']),
     '/account/initAppConfig': () => undefined,
   }
 

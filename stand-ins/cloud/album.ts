@@ -31,6 +31,12 @@ export class AlbumService implements CloudService {
   readonly items = new Map<string, Item>()
   readonly #tokens = new Set<string>()
 
+  readonly #url: () => string
+
+  constructor(url: () => string) {
+    this.#url = url
+  }
+
   readonly routes: Routes = {
     ...withPrefixes({
       '/api/suite/web/meta/getStsToken.do': () => this.#newToken(),
@@ -90,12 +96,12 @@ export class AlbumService implements CloudService {
     return { stsToken, stsRemaining: TOKEN_LIFE_MS }
   }
 
-  #announce({ body, headers }: CloudRequest) {
+  #announce({ body }: CloudRequest) {
     const { fileName, fileSize, checkSum } = body as Item
     if (this.usedSize + fileSize > this.totalSize) throw new Refusal(SPACE_FULL, 'cloud space full')
     const metaId = randomUUID()
     this.items.set(metaId, { fileName, fileSize, checkSum, parts: [] })
-    return { metaId, partSize: this.partSize, uploadUrl: `http://${headers.host}` }
+    return { metaId, partSize: this.partSize, uploadUrl: this.#url() }
   }
 
   #confirm(metaId: string) {

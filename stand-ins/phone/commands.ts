@@ -56,6 +56,12 @@ export function phoneCommands(phone: StandInPhone): Commands {
     flood: (frames = '1000') => {
       for (let sent = 0; sent < Number(frames); sent++) phone.send(`wifi_quality:{"quality":${sent % 5}}`)
     },
+    /** The latest input and files that came from a browser's screen share. */
+    shared: () => ({
+      input: phone.frames.filter((frame) => /^(\w+_EVENT|COMMAND_MOUSE_DRAG):/.test(frame)).slice(-20),
+      files: phone.requests.filter(({ method, path }) => method === 'POST' && path.includes('drop_file')).slice(-20),
+    }),
+    'cancel-upload': () => phone.mirror.cancelUpload(),
     /** What the computer's settings have done to the phone. */
     settings() {
       const { audioSplitter, privacyProtect, audioApps, tasks } = phone.facts

@@ -1,16 +1,56 @@
-/** The phone's mirror service: screen and control sockets and the files dropped on the picture. It sends no video. */
+/** The phone's mirror service for browsers: it plays a clip as its screen, and takes input and dropped files. */
+import { readFileSync } from 'node:fs'
 import type { WebSocket } from 'ws'
 import type { PhoneRequest, Reply } from './routes.ts'
 import type { PhoneFacts } from './state.ts'
 
-export function answerMirrorRequest({ path }: PhoneRequest): Reply {
-  return { status: ['/pc_file_manager/drop_files_info', '/upload/web_drop_file_to_phone'].includes(path) ? 200 : 404 }
+const ROUTES = ['/pc_file_manager/drop_files_info', '/upload/web_drop_file_to_phone']
+/** The page is of another origin, and its browser asks first. */
+const OPEN_TO_PAGES = { 'access-control-allow-origin': '*', 'access-control-allow-headers': 'content-type' }
+
+/** The clip has 15 frames and one key frame a second. Each frame begins with an access unit delimiter. */
+const FRAME_MS = 1000 / 15
+const DELIMITER = Buffer.of(0, 0, 0, 1, 9)
+
+export const answerMirrorRequest = ({ path }: PhoneRequest): Reply => ({
+  status: ROUTES.includes(path) ? 200 : 404,
+  headers: OPEN_TO_PAGES,
+})
+
+export function clipFrames(): Buffer[] {
+  const frames: Buffer[] = []
+  for (let rest = readFileSync(new URL('screen.h264', import.meta.url)); rest.length;) {
+    const next = rest.indexOf(DELIMITER, 1)
+    frames.push(next < 0 ? rest : rest.subarray(0, next))
+    rest = rest.subarray(frames.at(-1)!.length)
+  }
+  return frames
 }
 
-export function acceptScreen(socket: WebSocket, { baseInfo }: PhoneFacts) {
-  socket.on('message', (data) => {
-    if (!String(data).startsWith('SCREEN_START:')) return
+export class MirrorSockets {
+  readonly screens = new Set<WebSocket>()
+  readonly controls = new Set<WebSocket>()
+  /** While nothing moves on its screen, a phone sends no frames. */
+  isStill = false
+
+  accept(socket: WebSocket, path: string, facts: PhoneFacts) {
+    const sockets = path === '/mirror/screen' ? this.screens : this.controls
+    sockets.add(socket)
+    socket.on('close', () => sockets.delete(socket))
+    socket.on('message', (data) => String(data).startsWith('SCREEN_START:') && this.#play(socket, facts))
+  }
+
+  /** The phone's user stops the files that are coming in. */
+  cancelUpload() {
+    for (const socket of this.controls) socket.send('PC_TO_PHONE_UPLOAD_FILE_CHNCEL:{}')
+  }
+
+  #play(socket: WebSocket, { baseInfo }: PhoneFacts) {
     const size = { video_width: baseInfo.widthPixels, video_height: baseInfo.heightPixels }
     socket.send(`DEVICE_INFO:${JSON.stringify(size)}`)
-  })
+    const frames = clipFrames()
+    let sent = 0
+    const timer = setInterval(() => this.isStill || socket.send(frames[sent++ % frames.length]!), FRAME_MS)
+    socket.on('close', () => clearInterval(timer))
+  }
 }

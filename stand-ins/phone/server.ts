@@ -65,12 +65,14 @@ export class PhoneServer {
   }
 
   async #reply(incoming: IncomingMessage, response: ServerResponse) {
-    const request = await read(incoming)
+    // A sender that gives up in the middle of its body gets no answer.
+    const request = await read(incoming).catch(() => undefined)
+    if (!request) return
     const { behaviour } = this.#work
     if (behaviour.delay) await wait(behaviour.delay)
     const { status = 200, headers, body } = this.#work.answer(request)
     if (behaviour.silent) return
-    response.writeHead(behaviour.status[request.path] ?? status, {
+    response.writeHead((request.method !== 'OPTIONS' && behaviour.status[request.path]) || status, {
       'content-type': Buffer.isBuffer(body) ? 'application/octet-stream' : 'application/json',
       ...headers,
     })

@@ -8,7 +8,7 @@ declare function queueMicrotask(run: () => void): void
 declare function structuredClone<T>(value: T): T
 
 declare const console: Record<'log' | 'info' | 'warn' | 'error', (...values: unknown[]) => void>
-declare const crypto: { getRandomValues<T extends ArrayBufferView>(array: T): T; randomUUID(): string }
+declare const crypto: { getRandomValues<T extends ArrayBufferView>(array: T): T }
 
 declare class TextEncoder {
   encode(text?: string): Uint8Array<ArrayBuffer>

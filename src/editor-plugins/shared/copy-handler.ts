@@ -1,4 +1,5 @@
 /** Decides what a copy puts on the clipboard: HTML with readable text beside it, or a picture. */
+import { writeClipboard } from '@/base/clipboard'
 import type { Editor } from 'hugerte'
 import { closest, getAttr, isElement, TITLE_BLOCK } from './dom'
 import { errorText, log, showMessage } from './events'
@@ -58,7 +59,7 @@ export class clipboardCopyHandler {
     try {
       const portable = await new NoteHtmlExporter(this.editor).parse(selected)
       const html = portable.outerHTML
-      await navigator.clipboard.write([new ClipboardItem({ 'text/plain': getInnerText(portable), 'text/html': html })])
+      await writeClipboard({ 'text/plain': getInnerText(portable), 'text/html': html })
       if (ANNOUNCED_BLOCKS.includes(tag)) this.announce()
     } catch (error) {
       log(this.editor, `[copy failed] ${errorText(error)}`)

@@ -74,6 +74,8 @@ export interface DeviceRecord {
   pcIp?: string
   notePackageName?: string
   noteVersionCode?: string
+  /** Of the phone's app, as the web build's screen window reports it. */
+  versionCode?: number
   /** The phone granted access to its storage. */
   fileManageAuth?: boolean
   phone_ssid?: string

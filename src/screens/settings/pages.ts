@@ -19,6 +19,7 @@ export const settingPages: Record<string, Component | undefined> = {
   Calendar: page(() => import('./calendar/Calendar.vue')),
   Sync,
   Account: Sync,
+  webScreen: page(() => import('./web-screen/WebScreen.vue')),
   Renew: page(() => import('./version/Renew.vue')),
 }
 

@@ -19,7 +19,6 @@ export const appRouter = neverFailing(
   createRouter({
     history: createWebHashHistory(),
     routes: [
-      { path: '/screenshare', name: 'screenshare', component: emptyContent },
       ...featureRoutes,
       {
         path: '/welcome',
@@ -41,12 +40,14 @@ eventBus.on(
 /** The web build shows its screens only to somebody who is logged in; others are sent to the web site. */
 export function routerMiddwareInit(router: Router) {
   if (!isWeb) return
-  const store = useCommonStore()
   // A login on the web site is known by its cookies alone: the store has it, `Storage` doesn't.
-  const isKnown = () => isLogin() || Boolean(store.userInfo.token)
+  const isKnown = () => isLogin() || Boolean(useCommonStore().userInfo.token)
+  // The store isn't touched sooner: it reads `Storage` when it is made, and this runs before the page has set that up.
   router.beforeEach(async () => {
     if (isKnown()) return true
-    await store.GET_USER_DETAIL_INFO().catch(() => {})
+    await useCommonStore()
+      .GET_USER_DETAIL_INFO()
+      .catch(() => {})
     if (isKnown()) return true
     void skipWebSite()
     return new Promise<never>(() => {})

@@ -58,6 +58,8 @@ async function readWebUser() {
   const store = useCommonStore()
   if (!isLogin()) {
     await store.GET_USER_DETAIL_INFO().catch(() => {})
+    // Somebody known by their cookies alone has settings too: the first save would replace them with the defaults.
+    if (store.userInfo.token) await store.GET_APP_CONFIG(store.userInfo.openId)
     return
   }
   await store.GET_USER_INFO()

@@ -7,8 +7,11 @@ export function startWebPage() {
   window.addEventListener('storage', followOtherPages)
 }
 
-/** Other pages of the site share their upload progress through the browser's storage. */
+/**
+ * Other pages of the site share their upload progress through the browser's storage. It isn't stored again here, or two
+ * pages would send old values back and forth without end.
+ */
 function followOtherPages({ key, newValue }: StorageEvent) {
-  if (key === 'uploadPercent') useCommonStore().setUploadPercent(JSON.parse(newValue ?? '[]'))
-  if (key === 'progressVisible') useCommonStore().setProgressVisible(newValue !== 'false')
+  if (key === 'uploadPercent') useCommonStore().SET_DATA({ key, value: JSON.parse(newValue ?? '[]') })
+  if (key === 'progressVisible') useCommonStore().SET_DATA({ key, value: newValue !== 'false' })
 }

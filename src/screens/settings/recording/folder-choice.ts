@@ -1,4 +1,5 @@
 /** Lets the user choose a folder that the mirroring program can save its videos in. */
+import { guid } from '@/base/common/random-words'
 import { onScopeDispose } from 'vue'
 import { commonLog } from '@/base/common/log'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
@@ -35,7 +36,7 @@ export function useFolderChoice(take: (path: string) => void) {
 
 async function checkPathWritable(folder: string): Promise<boolean> {
   // A name that no file of the user's has.
-  const probe = `${folder}/.write-test-${crypto.randomUUID()}`
+  const probe = `${folder}/.write-test-${guid()}`
   try {
     await files.write(probe, 'test')
     const isThere = await files.exists(probe)
