@@ -58,7 +58,8 @@ export async function openOutsideWebPage() {
 
   const cloud = await startCloud()
   const site = await hostWebBuild(outDir, cloud.url)
-  const browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+  // A debugger that watches the network has the page copy every reply, which the bench would count.
+  const browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'], networkEnabled: false })
   const page = await browser.newPage()
   await page.emulateTimezone('Asia/Shanghai')
 
