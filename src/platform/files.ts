@@ -8,7 +8,7 @@
  */
 import { hasShell, invoke, on, send } from './channels'
 import type { Answer, Args, ToMain } from './common/channels'
-import type { ByteRange, CopyOptions, DownloadOptions, JobId, Progress, UploadOptions } from './common/files'
+import type { ByteRange, CopyOptions, DownloadOptions, JobId, Progress, UploadOptions, ZipSource } from './common/files'
 import { localPaths } from './dropped-files'
 
 export type { ByteRange, FileFacts, FolderEntry, Progress, UploadAnswer } from './common/files'
@@ -118,6 +118,9 @@ export async function write(path: string, data: string | Uint8Array | ArrayBuffe
 export function copy(from: string, to: string, { signal, onProgress, ...options }: CopyOptions & JobOptions = {}) {
   return runJob({ signal, onProgress }, (job) => ask('files/copy', job, from, to, options))
 }
+
+/** Packs the files into a zip archive at `to`. */
+export const zip = (sources: ZipSource[], to: string) => ask('files/zip', sources, to)
 
 /** In lower-case hexadecimal. */
 export function md5(path: string, { signal, onProgress, ...range }: ByteRange & JobOptions = {}) {

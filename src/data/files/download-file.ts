@@ -13,6 +13,7 @@ import { newTransferState, setLoaded, setSpeed, takeStep, type TransferEvent, ty
 import { saveAs } from './save-as'
 import { fetchFromCloud, findDomains, type MetaInfo } from './stored-files'
 import { getStsToken } from './sts-token'
+import { saveArchive } from './zip-archive'
 
 const DEFAULT_NAME = '下载的文件'
 
@@ -136,12 +137,11 @@ export class DownloadFile {
   /** The records finish once the archive is saved: if that fails, none of them has succeeded. */
   async #pack() {
     const fetched = await Promise.all(this.downloadQueue.map((record) => this.getFileSteam(record)))
-    const entries = this.downloadQueue.flatMap(({ filename: name, index }) => {
+    const entries = this.downloadQueue.flatMap(({ filename: name, domain: path, index }) => {
       const data = fetched[index]
-      return data instanceof Blob ? [{ name, data }] : []
+      return data instanceof Blob ? [{ name, data, path }] : []
     })
-    const save = async () => saveAs(await (await import('./zip-archive')).zipArchive(entries), this.getZipName())
-    const isSaved = entries.length > 0 && (await succeeds(save()))
+    const isSaved = entries.length > 0 && (await succeeds(saveArchive(entries, this.getZipName())))
     for (const record of this.downloadQueue) this.#finish(record, isSaved ? fetched[record.index] : undefined)
   }
 

@@ -1,24 +1,32 @@
-/** Packs files into one zip archive, chunk by chunk, so that the page keeps drawing. */
-import { Zip, ZipDeflate } from 'fflate'
+/** Saves stored files for the user as one zip archive. */
+import { isWeb } from '@/base/common/build'
 import { safeFileName } from '@/base/program'
+import * as files from '@/platform/files'
 import { splitName } from './common/file-names'
+import { saveAs } from './save-as'
 
-export async function zipArchive(entries: { name: string; data: Blob }[]): Promise<Blob> {
-  const chunks: BlobPart[] = []
-  const zip = new Zip((error, chunk) => {
-    if (error) throw error
-    chunks.push(chunk as BlobPart)
-  })
+export interface ArchivedFile {
+  name: string
+  data: Blob
+  /** Desktop: where the file is stored. */
+  path: string
+}
+
+export async function saveArchive(given: ArchivedFile[], archiveName: string) {
   const taken = new Set<string>()
-  for (const { name, data } of entries) {
-    // Attachments are mostly compressed already.
-    const entry = new ZipDeflate(freeName(safeFileName(name), taken), { level: 0 })
-    zip.add(entry)
-    const reader = data.stream().getReader()
-    for (let read = await reader.read(); !read.done; read = await reader.read()) entry.push(read.value)
-    entry.push(new Uint8Array(), true)
-  }
-  zip.end()
+  const entries = given.map((file) => ({ ...file, name: freeName(safeFileName(file.name), taken) }))
+  if (isWeb) return saveAs(await zipInMemory(entries), archiveName)
+  const target = await files.chooseSavePath(safeFileName(archiveName))
+  // From disk to disk is many times faster than out of the page's memory.
+  const sources = entries.map(({ name, path }) => ({ name, path }))
+  if (target) await files.zip(sources, target)
+}
+
+async function zipInMemory(entries: ArchivedFile[]): Promise<Blob> {
+  const { zipChunks } = await import('@/platform/common/zip')
+  const sources = entries.map(({ name, data }) => ({ name, read: () => data.stream() }))
+  const chunks: BlobPart[] = []
+  for await (const chunk of zipChunks(sources)) chunks.push(chunk as BlobPart)
   return new Blob(chunks, { type: 'application/zip' })
 }
 

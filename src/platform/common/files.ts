@@ -62,6 +62,12 @@ export interface UploadAnswer {
 /** Names a long operation of one page, so that the page can follow and cancel it. */
 export type JobId = string
 
+/** A file on the disk, and its name in an archive. */
+export interface ZipSource {
+  name: string
+  path: string
+}
+
 declare module './channels' {
   interface ToMain {
     'files/list': (folder: string) => FolderEntry[]
@@ -77,6 +83,7 @@ declare module './channels' {
     'files/copy': (job: JobId, from: string, to: string, options: CopyOptions) => void
     'files/rename': (from: string, to: string) => void
     'files/remove': (path: string, recursive: boolean) => void
+    'files/zip': (sources: ZipSource[], to: string) => void
     'files/md5': (job: JobId, path: string, range: ByteRange) => string
     'files/download': (job: JobId, url: string, path: string, options: DownloadOptions) => Downloaded
     'files/upload': (job: JobId, url: string, path: string, options: UploadOptions) => UploadAnswer

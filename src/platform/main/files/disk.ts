@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import * as fs from 'node:fs/promises'
 import { dirname } from 'node:path'
-import type { ByteRange, CopyOptions, FileFacts, FolderEntry, Progress } from '../../common/files'
+import type { ByteRange, CopyOptions, FileFacts, FolderEntry, Progress, ZipSource } from '../../common/files'
 import { completeFile } from '../temporary-paths'
 
 /** How the caller follows and cancels a long operation. */
@@ -101,6 +101,13 @@ export async function copy(from: string, to: string, { keepExisting, keepTimes }
     if (keepTimes) await fs.utimes(temporary, atime, mtime)
     if (keepExisting && (await stat(to))) throw failure('EEXIST', `${to} exists already`)
   })
+}
+
+export async function zip(sources: ZipSource[], to: string) {
+  const { zipChunks } = await import('../../common/zip')
+  const entries = sources.map(({ name, path }) => ({ name, read: () => readChunks(path) }))
+  await makeFolder(dirname(to))
+  await completeFile(to, (temporary) => fs.writeFile(temporary, zipChunks(entries)))
 }
 
 export async function rename(from: string, to: string) {

@@ -26,6 +26,7 @@ export function serveFiles() {
   handle('files/read', (_, path, start, length) => disk.read(path, start, length))
   handle('files/rename', (_, from, to) => disk.rename(from, to))
   handle('files/remove', (_, path, recursive) => disk.remove(path, recursive))
+  handle('files/zip', (_, sources, to) => disk.zip(sources, to))
   handle('files/open', giveFile)
   handle('files/beginWrite', (_, id, path) => beginWrite(id, path))
   handle('files/append', (_, id, bytes) => appendFile(writes.get(id)!.temporary.path, bytes))
