@@ -12,4 +12,7 @@ import { webCalendarApi } from './web/web-calendar-api'
 
 export const calendarApi = { ...reads, ...writes, ...noteEvents, getRestInfo, getZoneList }
 
+/** For a page there is nothing to settle: the cache expands the rules itself. `calendarDao` has the real operation. */
+export async function handleEventSyncedItems() {}
+
 export const api = isWeb ? webCalendarApi : calendarApi

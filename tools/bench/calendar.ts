@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { DAY_MS } from '../../src/calendar/common/dates.ts'
 import { getChilds, getListEvents, getListMatter, visibleEvents } from '../../src/calendar/common/occurrences.ts'
-import { EVENT_FIELDS, EVENTS_AT_ONCE } from '../../src/calendar/common/packed-events.ts'
 import type { CalendarRecord, EventRecord } from '../../src/calendar/common/records.ts'
 import { makeDatabases } from '../../stand-ins/databases.ts'
 import { FIRST_GUID, openCalendarDatabase } from '../../stand-ins/sync-service/calendar-tables.ts'
@@ -34,6 +33,13 @@ const BARE_EVENTS = `SELECT e.*, CAST(s.guid AS TEXT) AS guid, e.calendar_id AS 
   FROM Events e LEFT JOIN Sync s ON s.tableId = e._id || '_event'`
 const BARE_CALENDARS = 'SELECT *, _id AS id FROM Calendar'
 
+/** Hands the page the message on which it fills its cache anew, and waits for the stamp that tells the views. */
+const RELOAD = `new Promise((filled) => {
+  const store = document.querySelector('[data-v-app]').__vue_app__.config.globalProperties.$pinia._s.get('calendar')
+  store.$subscribe(() => filled(), { once: true })
+  __shellReceive('{"channel":"CALENDAR_SLAVE_WINDOW_CLOSE"}', true)
+})`
+
 export async function benchCalendar(): Promise<BenchRow[]> {
   const data = mkdtempSync(join(tmpdir(), 'bench-'))
   const folder = join(data, 'brolane', 'database')
@@ -54,28 +60,14 @@ export async function benchCalendar(): Promise<BenchRow[]> {
   const program = await Program.start({ data })
   await wait(SETTLE_MS)
   await program.ask(['standstill'])
-  const load = await median(() => program.page.evaluate(loadAll, EVENTS_AT_ONCE, EVENTS, EVENT_FIELDS), LOADS)
+  const load = await median(() => program.page.evaluate(RELOAD), LOADS)
   const standstill = await program.ask<number>(['standstill'])
+  const hasFailed = program.log().includes('[queryEvents] catch error')
   await program.stop()
 
   return [
     { name: `Calendar: a month out of ${EVENTS} cached events`, value: month, target: 16 },
-    { name: 'Calendar: loading them into the page', value: load, target: 2 * bare },
+    { name: 'Calendar: loading them into the page', value: hasFailed ? NaN : load, target: 2 * bare },
     { name: 'Calendar: longest standstill of the main process meanwhile', value: standstill, target: 10 },
   ]
-}
-
-/** Runs in the page, and asks and unpacks as the cache does. */
-async function loadAll(limit: number, count: number, fields: string[]) {
-  const bridge = globalThis as never as { hybridBridgeAsync(name: string, call: object): Promise<string> }
-  const call = (methodName: string, argument?: object) =>
-    bridge.hybridBridgeAsync('calendar/runDataBaseMethod', { methodName, data: JSON.stringify(argument) })
-  const blank = Object.fromEntries<unknown>(fields.map((field) => [field, null]))
-  await call('queryCalendars')
-  for (let afterId = 0; afterId <= count; afterId += limit) {
-    for (const values of JSON.parse(await call('queryEvents', { afterId, limit }))) {
-      const event = { ...blank }
-      fields.forEach((field, at) => (event[field] = values[at]))
-    }
-  }
 }

@@ -2,7 +2,7 @@
  * The Chinese lunar calendar, for the date pickers and for events that repeat by it: conversion in both directions, the
  * months of a lunar year, and the Chinese names. Covers the lunar years 1900 to 2100.
  */
-import { Lunar, LunarMonth, LunarUtil, LunarYear, Solar } from 'lunar-typescript'
+import { LunarUtil, LunarYear, Solar, type LunarMonth } from 'lunar-typescript'
 
 export interface SolarDate {
   year: number
@@ -19,27 +19,50 @@ export interface LunarDate {
   isLeap: boolean
 }
 
+/** Julian days are whole numbers at this hour. */
+const NOON = 12
+
+const monthsByYear = new Map<number, LunarMonth[]>()
+
+/** The library works a year out astronomically, in about a millisecond, and itself remembers only the last one. */
+function monthsOf(lunarYear: number): LunarMonth[] {
+  if (!monthsByYear.has(lunarYear)) monthsByYear.set(lunarYear, LunarYear.fromYear(lunarYear).getMonthsInYear())
+  return monthsByYear.get(lunarYear)!
+}
+
+// The library marks a leap month by a negative number.
+const findMonth = (lunarYear: number, month: number, isLeap: boolean) =>
+  monthsOf(lunarYear).find((each) => each.getMonth() === (isLeap ? -month : month))
+
 export function solarToLunar({ year, month, day }: SolarDate): LunarDate {
-  const lunar = Solar.fromYmd(year, month, day).getLunar()
-  const lunarMonth = lunar.getMonth()
-  return { year: lunar.getYear(), month: Math.abs(lunarMonth), day: lunar.getDay(), isLeap: lunarMonth < 0 }
+  const julianDay = Solar.fromYmdHms(year, month, day, NOON, 0, 0).getJulianDay()
+  const hasBegun = (each: LunarMonth) => each.getFirstJulianDay() <= julianDay
+  const found = monthsOf(year).findLast(hasBegun) ?? monthsOf(year - 1).findLast(hasBegun)!
+  return {
+    year: found.getYear(),
+    month: Math.abs(found.getMonth()),
+    day: julianDay - found.getFirstJulianDay() + 1,
+    isLeap: found.isLeap(),
+  }
 }
 
 /** Undefined when the year has no such month or the month no such day. */
 export function lunarToSolar({ year, month, day, isLeap }: LunarDate): SolarDate | undefined {
-  if (day < 1 || day > daysOfLunarMonth(year, month, isLeap)) return undefined
-  const solar = Lunar.fromYmd(year, signed(month, isLeap), day).getSolar()
+  const found = findMonth(year, month, isLeap)
+  if (!found || day < 1 || day > found.getDayCount()) return undefined
+  const solar = Solar.fromJulianDay(found.getFirstJulianDay() + day - 1)
   return { year: solar.getYear(), month: solar.getMonth(), day: solar.getDay() }
 }
 
 /** The month that has a leap month after it, or 0. */
 export function leapMonthOf(lunarYear: number): number {
-  return LunarYear.fromYear(lunarYear).getLeapMonth()
+  const leapMonth = monthsOf(lunarYear).find((each) => each.isLeap())
+  return Math.abs(leapMonth?.getMonth() ?? 0)
 }
 
 /** 29 or 30, or 0 when the year has no such month. */
 export function daysOfLunarMonth(lunarYear: number, month: number, isLeap = false): number {
-  return LunarMonth.fromYm(lunarYear, signed(month, isLeap))?.getDayCount() ?? 0
+  return findMonth(lunarYear, month, isLeap)?.getDayCount() ?? 0
 }
 
 /** 2024 is "二〇二四". */
@@ -56,6 +79,3 @@ export function lunarMonthName(month: number, isLeap = false): string {
 export function lunarDayName(day: number): string {
   return LunarUtil.DAY[day] ?? ''
 }
-
-// The library marks a leap month by a negative number.
-const signed = (month: number, isLeap: boolean) => (isLeap ? -month : month)

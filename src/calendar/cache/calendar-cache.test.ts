@@ -1,5 +1,6 @@
 /** The desktop's cache and operations, over a database that answers as it is told. */
 import { beforeEach, expect, test, vi } from 'vitest'
+import { showToast } from '@/ui-kit/feedback/message'
 import { calendarApi } from '../calendar-api'
 import type { WriteReply } from '../common/database-operations'
 import type { EventRecord } from '../common/records'
@@ -8,6 +9,7 @@ import { calendarCache as cache } from './calendar-cache'
 import { pullDataToLocal } from './reload'
 
 vi.mock('../database', () => ({ callDao: vi.fn(), tellSyncService: vi.fn() }))
+vi.mock('@/ui-kit/feedback/message', () => ({ showToast: vi.fn() }))
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
@@ -83,7 +85,8 @@ test('a new series shows at once, and is stored with its end; a change before it
   await cache.updateEvent({ ...range(1).listEvents[0]!, title: 'Too early' })
   expect(callDao).not.toHaveBeenCalled()
   await vi.runAllTimersAsync()
-  expect(vi.mocked(callDao).mock.calls).toMatchObject([['insertEvent', { dtEnd: START + HOUR }]])
+  const writes = vi.mocked(callDao).mock.calls.filter(([name]) => !name.startsWith('query'))
+  expect(writes).toMatchObject([['insertEvent', { dtEnd: START + HOUR }]])
 })
 
 test('deleting a changed occurrence cancels it; deleting the series takes that along', async () => {
@@ -94,6 +97,14 @@ test('deleting a changed occurrence cancels it; deleting the series takes that a
   expect(daysOf(range(1).listEvents)).toEqual(['2@0'])
   cache.deleteEvent(daily(1))
   expect(cache.events).toMatchObject([{ id: 2 }])
+})
+
+test('a change that the database has not stored is reported and taken back', async () => {
+  vi.mocked(callDao).mockImplementation(async (...[name]) => (name === 'queryCalendars' ? [{ id: 1 }] : undefined))
+  cache.insertCalendars({ displayName: 'On a full disk' })
+  await vi.runAllTimersAsync()
+  expect(cache.calendars).toEqual([{ id: 1 }])
+  expect(showToast).toHaveBeenCalledWith('数据库操作异常')
 })
 
 test('a reload without an answer leaves the lists as they were', async () => {

@@ -5,6 +5,8 @@
 import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
+import { DB_RESULT_MESSAGE } from '@/data/common/write-result'
+import { showToast } from '@/ui-kit/feedback/message'
 import { isLocalId } from '../common/ids'
 import type { RecordId } from '../common/records'
 import { getZoneList } from '../common/zone-list'
@@ -12,12 +14,20 @@ import { getRestInfo } from '../day-services'
 import * as desktopWrites from '../desktop-writes'
 import { createNoteEvent, deleteNoteEvent, queryCalendarByAccountName, updateNoteEvent } from '../note-events'
 import { debouncePushDataToCloud } from '../web/cache-exchange'
+import { pullDataToLocal } from './reload'
 
 const writes = { ...desktopWrites }
 type Writes = typeof writes
 
 const logFailure = (name: string, failure: unknown) =>
   commonLog(`[calendar][syncDb][${name}]${errorText(failure)}`, 'error')
+
+/** The screen has shown the change as done, so the user is told, and the cache goes back to what is stored. */
+async function takeBack(name: string) {
+  logFailure(name, 'The database has not stored the change')
+  showToast(DB_RESULT_MESSAGE.SQL_ERROR_CODE)
+  await pullDataToLocal()
+}
 
 /** `idOf` is for changes, which are passed over while their record has no row or cloud id yet. */
 function deferred<Name extends keyof Writes>(
@@ -30,7 +40,7 @@ function deferred<Name extends keyof Writes>(
     setTimeout(async () => {
       try {
         if (isWeb) debouncePushDataToCloud()
-        else if (!(await write(...args)).success) logFailure(name, 'The database has not stored the change')
+        else if (!(await write(...args)).success) await takeBack(name)
       } catch (error) {
         logFailure(name, error)
       }

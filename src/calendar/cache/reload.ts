@@ -8,13 +8,14 @@ import { hasCloudId } from '../common/records'
 import { callDao } from '../database'
 
 /** Undefined when the database gives no answer. */
-export const readAllEvents = () => readEventsInParts((part) => callDao('queryEvents', part))
+export const readAllEvents = () => readEventsInParts((query) => callDao('queryEvents', query))
 
 /** A list for which the database gives no answer stays as it is. */
 export async function pullDataToLocal() {
   if (isWeb) return
-  cachedLists.calendars = (await callDao('queryCalendars')) ?? cachedLists.calendars
-  cachedLists.events = (await readAllEvents()) ?? cachedLists.events
+  const [calendars, events] = await Promise.all([callDao('queryCalendars'), readAllEvents()])
+  cachedLists.calendars = calendars ?? cachedLists.calendars
+  cachedLists.events = events ?? cachedLists.events
   announceChange()
 }
 

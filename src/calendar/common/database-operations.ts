@@ -33,8 +33,8 @@ export interface CalendarOperations {
   /** Always answers the notes' calendar, or an empty object. */
   queryCalendarByAccountName(accountName?: string): CalendarRecord
   queryColors(accountName?: string): PaletteEntry[]
-  /** All events as objects, or one part of them packed into a string. */
-  queryEvents(part?: EventsPart): EventRecord[] | string
+  /** All events as objects; with "parts" how they are best divided; with one such part its events, packed. */
+  queryEvents(query?: 'parts' | EventsPart): EventRecord[] | EventsPart[] | string
   queryEventsByIds(ids: RecordId[]): EventRow[]
   getCalendarEvents(): EventRow[]
   getEventsByCalendarId(calendarId: RecordId): EventRow[]

@@ -2,32 +2,21 @@
  * How all events travel from the database to a page: in parts, each one JSON string of value lists that SQLite writes
  * itself. As objects, thousands of rows would hold the main process up and take five times as long.
  */
-import type { EventRecord, RecordId } from './records.ts'
+import type { EventRecord } from './records.ts'
 
+/** The events whose row ids lie from `firstId` to `lastId`. */
 export interface EventsPart {
-  afterId: RecordId
-  limit: number
+  firstId: number
+  lastId: number
 }
 
-export const EVENTS_AT_ONCE = 500
+export const EVENTS_AT_ONCE = 250
 
-export const EVENT_FIELDS = [
-  ...[
-    'guid',
-    'calendarId',
-    '_id',
-    'id',
-    'title',
-    'dtStart',
-    'dtEnd',
-    'lunarEvent',
-    'birthLeapMonth',
-    'birthFebAddDays',
-  ],
-  ...['BirthdayAlertState', 'isShowLunar', 'timezone', 'allDay', 'hasAlarm', 'description', 'rule', 'duration'],
-  ...['reminderList', 'reminderAlertType', 'eventStatus', 'originalInstanceTime', 'originalSyncId', 'location'],
-  ...['locationDetail', 'eventTimezone', 'noteGuid', 'noteType', 'extendedProperties'],
-]
+/** The fields of an event in the cache, in the order of their packed values. */
+export const EVENT_FIELDS = `guid calendarId _id id title dtStart dtEnd lunarEvent birthLeapMonth birthFebAddDays
+  BirthdayAlertState isShowLunar timezone allDay hasAlarm description rule duration reminderList reminderAlertType
+  eventStatus originalInstanceTime originalSyncId location locationDetail eventTimezone noteGuid noteType
+  extendedProperties`.split(/\s+/)
 
 const BLANK = Object.fromEntries<unknown>(EVENT_FIELDS.map((field) => [field, null]))
 
@@ -38,16 +27,20 @@ function unpack(values: unknown[]): EventRecord {
   return event as unknown as EventRecord
 }
 
-/** Undefined when a part gets no answer. */
-export async function readEventsInParts(
-  ask: (part: EventsPart) => Promise<unknown>,
-): Promise<EventRecord[] | undefined> {
-  const events: EventRecord[] = []
-  for (;;) {
-    const packed = await ask({ afterId: events.at(-1)?._id ?? -1, limit: EVENTS_AT_ONCE })
-    if (typeof packed !== 'string') return undefined
-    const rows: unknown[][] = JSON.parse(packed)
-    events.push(...rows.map(unpack))
-    if (rows.length < EVENTS_AT_ONCE) return events
-  }
+/** Runs the operation `queryEvents`. */
+type Ask = (query: 'parts' | EventsPart) => Promise<unknown>
+
+/**
+ * Asks for all parts at once, so that the database packs one while the page unpacks another. Undefined when any of them
+ * gets no answer.
+ */
+export async function readEventsInParts(ask: Ask): Promise<EventRecord[] | undefined> {
+  const parts = (await ask('parts')) as EventsPart[] | undefined
+  const lists = parts && (await Promise.all(parts.map((part) => readPart(ask, part))))
+  return lists?.every((list) => list !== undefined) ? lists.flat() : undefined
+}
+
+async function readPart(ask: Ask, part: EventsPart): Promise<EventRecord[] | undefined> {
+  const packed = await ask(part)
+  return typeof packed === 'string' ? (JSON.parse(packed) as unknown[][]).map(unpack) : undefined
 }

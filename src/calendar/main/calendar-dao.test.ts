@@ -9,7 +9,7 @@ import { makeDatabases } from '../../../stand-ins/databases'
 import { CalendarModule } from '../../../stand-ins/sync-service/calendar'
 import { openCalendarDatabase } from '../../../stand-ins/sync-service/calendar-tables'
 import type { CalendarOperations, OperationName } from '../common/database-operations'
-import { EVENTS_AT_ONCE, readEventsInParts } from '../common/packed-events'
+import { EVENTS_AT_ONCE, readEventsInParts, type EventsPart } from '../common/packed-events'
 import type { EventRecord } from '../common/records'
 import { calendarBridge } from './calendar-bridge'
 
@@ -86,12 +86,13 @@ describe('with the database', () => {
     expect(rows('SELECT _id FROM Events')).toEqual([])
   })
 
-  test('a renamed calendar takes its series and their exceptions along unharmed', async () => {
+  test('a renamed calendar takes its series and their exceptions along unharmed, and brings no deleted event back', async () => {
     const id = await add({ rule: 'FREQ=DAILY', extendedProperties: { link: 1 } })
     upload()
     const [guid] = service.cloud.keys()
     await call('deleteChildEvent', { eventId: id, originalInstanceTime: START + DAY })
     await call('updateChildEvent', { eventItem: { ...lunch, id }, originalInstanceTime: START + 2 * DAY })
+    service.deleteEvent(service.addEvent('Deleted on the phone', START))
     await call('updateCalendars', { _id: 1, displayName: 'Renamed', color: -1 })
     upload()
     expect([...service.cloud.values()].filter((record) => 'title' in record)).toMatchObject([
@@ -101,7 +102,7 @@ describe('with the database', () => {
     ])
 
     const { data } = await call('deleteEvent', { eventId: id })
-    expect(data).toEqual({ lastSyncId: [lastId('Sync') - 1, lastId('Sync') - 2] })
+    expect(data).toEqual({ lastSyncId: [lastId('Sync') - 2, lastId('Sync') - 3] })
     expect(await call('queryEvents')).toMatchObject([{ eventStatus: 1, originalSyncId: guid }])
   })
 
@@ -122,11 +123,16 @@ describe('with the database', () => {
   })
 
   test('events come in parts, without those that the sync service has deleted', async () => {
-    for (let count = 0; count <= EVENTS_AT_ONCE; count++) await add({ reminderList: [] })
+    await add({ reminderList: [] })
+    file.exec(`WITH RECURSIVE event(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM event LIMIT ${EVENTS_AT_ONCE})
+      INSERT INTO Events (calendar_id, dtStart) SELECT 1, n FROM event`)
     service.deleteEvent(await add())
-    const events = await readEventsInParts((part) => call('queryEvents', part))
+    const events = await readEventsInParts((query) => call('queryEvents', query))
     expect(events).toHaveLength(EVENTS_AT_ONCE + 1)
     expect(events).toEqual(await call('queryEvents'))
+    const loseOnePart = async (query: 'parts' | EventsPart) =>
+      query === 'parts' || query.firstId === events![0]!._id ? call('queryEvents', query) : undefined
+    expect(await readEventsInParts(loseOnePart)).toBeUndefined()
   })
 
   test('the range reads find the occurrences that another program has stored, all-day ones first', async () => {

@@ -1,9 +1,10 @@
 /** Adds, changes and deletes calendars. Each write and its `Sync` rows are one transaction. */
 import type { Implemented } from '../common/database-operations'
 import { seriesLinkOf } from '../common/record-text'
+import { Pending } from '../common/records'
 import { unpackEvent } from '../common/stored-event'
 import { CALENDARDBNAME, type CalendarDatabase } from './calendar-database'
-import { deleteEventRecursion } from './event-writes'
+import { deleteEventByCalendarId } from './event-writes'
 import { getCalendarDbOperItem } from './rows'
 import { getSyncCalendarItem, getSyncOperItem, insertSyncRow, recordDeletion, updateSyncRow } from './sync-rows'
 
@@ -21,6 +22,8 @@ export function calendarWrites(db: CalendarDatabase) {
         if (!_id || !(await db.calendarById(_id))) return db.refuse('update function: calendar table')
         // In the cloud every event carries its calendar's name and colour, so all of them must go up again.
         for (const event of await db.eventsOfCalendar(_id)) {
+          // Deleted elsewhere, and only marked here: an upload would bring it back.
+          if (event.synced === Pending.DELETE) continue
           await updateSyncRow(
             db,
             getSyncOperItem(calendar, unpackEvent(event), 'update', event._id, seriesLinkOf(event)),
@@ -45,7 +48,7 @@ export function calendarWrites(db: CalendarDatabase) {
         if (!row) return db.refuse('delete function: calendar table')
         const lastSyncId = await recordDeletion(db, 'calendar', row)
         const deleted = await db.delete(CALENDARDBNAME, row._id, '_id')
-        for (const event of await db.eventsOfCalendar(row._id)) await deleteEventRecursion(db, event._id)
+        await deleteEventByCalendarId(db, row._id)
         return lastSyncId ? db.formatData({ lastSyncId }, 'UPDATE_CODE') : deleted
       }),
   } satisfies Partial<Implemented>

@@ -94,11 +94,15 @@ export function eventWrites(db: CalendarDatabase) {
   } satisfies Partial<Implemented>
 }
 
+export async function deleteEventByCalendarId(db: CalendarDatabase, calendarId: number) {
+  for (const event of await db.eventsOfCalendar(calendarId)) await deleteEventRecursion(db, event._id)
+}
+
 /**
  * Deletes an event with its cancelled occurrences; changed ones stay as events of their own. Gives the `Sync` rows that
  * the service must send, the event's own last.
  */
-export async function deleteEventRecursion(db: CalendarDatabase, eventId: RecordId): Promise<number[]> {
+async function deleteEventRecursion(db: CalendarDatabase, eventId: RecordId): Promise<number[]> {
   const row = await db.eventById(eventId)
   if (!row) return []
   // First of all, so that rows which name each other as their series can't lead in a circle.

@@ -11,13 +11,12 @@ import type { CalendarDatabase } from './calendar-database'
 
 export type InstanceRow = Instance & { event_id: number }
 
-export function instancesOf(eventId: number, event: EventRecord, repetition?: Repetition): InstanceRow[] {
-  return createInstances(event.dtStart, endOf(event), repetition).map((row) =>
-    Object.assign(row, { event_id: eventId }),
-  )
+/** Expands the rule only when the rows are read: a long series would hold the main process up. */
+export function* instancesOf(eventId: number, event: EventRecord, repetition?: Repetition): Generator<InstanceRow> {
+  for (const row of createInstances(event.dtStart, endOf(event), repetition)) yield { ...row, event_id: eventId }
 }
 
-export async function insertInstancesDb(_rows: InstanceRow[]) {}
+export async function insertInstancesDb(_rows: Iterable<InstanceRow>) {}
 
 export const deleteInstancesDbByEventId = (db: CalendarDatabase, _eventId: RecordId) => db.isInstancesDbExists()
 
@@ -25,10 +24,14 @@ export const deleteInstancesDbByConditions = (db: CalendarDatabase, _eventId: Re
   db.isInstancesDbExists()
 
 /** Leaves out the occurrences that were changed or cancelled. */
-export async function delInstByDerivative(db: CalendarDatabase, eventId: number, rows: InstanceRow[]) {
+export async function delInstByDerivative(db: CalendarDatabase, eventId: number, rows: Iterable<InstanceRow>) {
   const guid = await db.getGuidByTableId(tableIdFormat(eventId, 'event'))
   if (!hasCloudId(guid)) return rows
   const sql = 'SELECT originalInstanceTime AS start FROM Events WHERE originalSyncId = ?'
   const replaced = new Set((await db.allWithParams<{ start: number }>(sql, [guid])).map(({ start }) => start))
-  return rows.filter(({ begin }) => !replaced.has(begin))
+  return notBeginningAt(replaced, rows)
+}
+
+function* notBeginningAt(starts: Set<number>, rows: Iterable<InstanceRow>) {
+  for (const row of rows) if (!starts.has(row.begin)) yield row
 }

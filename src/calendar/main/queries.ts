@@ -1,7 +1,7 @@
 /** The reads of the calendar database. */
 import { Account } from '../common/built-in-calendars'
 import type { Implemented, TimeRange } from '../common/database-operations'
-import { EVENT_FIELDS } from '../common/packed-events'
+import { EVENT_FIELDS, EVENTS_AT_ONCE, type EventsPart } from '../common/packed-events'
 import { Pending, type CalendarRecord, type EventRecord, type Occurrence } from '../common/records'
 import { CALENDARDBNAME, type CalendarDatabase } from './calendar-database'
 
@@ -16,8 +16,11 @@ const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 /** The sync service only marks the rows that it deletes. */
 const EVENTS = `SELECT ${GUID}, e.calendar_id AS calendarId, e._id, e._id AS id, e.dtStart, e.dtEnd, ${CONTENT},
     e.eventStatus, e.originalInstanceTime, e.originalSyncId, e.extendedProperties
-  FROM Events e ${JOIN_SYNC} WHERE e.synced IS NOT ${Pending.DELETE} AND e._id > ? ORDER BY e._id LIMIT ?`
-const PACKED_EVENTS = `SELECT json_group_array(json_array(${EVENT_FIELDS}) ORDER BY _id) AS packed FROM (${EVENTS})`
+  FROM Events e ${JOIN_SYNC} WHERE e.synced IS NOT ${Pending.DELETE}`
+const EVENT_PARTS = `SELECT MIN(_id) AS firstId, MAX(_id) AS lastId
+  FROM (SELECT _id, (row_number() OVER (ORDER BY _id) - 1) / ${EVENTS_AT_ONCE} AS part FROM Events) GROUP BY part`
+const PACKED_EVENTS = `SELECT json_group_array(json_array(${EVENT_FIELDS})) AS packed
+  FROM (${EVENTS} AND e._id BETWEEN ? AND ?)`
 
 const OCCURRENCES = `SELECT ${GUID}, e._id AS eventId, e._id AS id, e.dtStart AS originalDtStart,
     e.dtEnd AS originalDtEnd, e.BirthdayState, ${CONTENT}, c._id AS calendarId, c.color AS calendarColor, c.accountName,
@@ -49,9 +52,10 @@ export function queries(db: CalendarDatabase) {
     queryColors: (accountName) =>
       db.allWithParams('SELECT * FROM Colors WHERE account_name = ?', [accountName || Account.LOCAL]),
 
-    async queryEvents(part) {
-      if (!part) return db.allWithParams<EventRecord>(EVENTS, [-1, -1])
-      return (await db.get<{ packed: string }>(PACKED_EVENTS, [part.afterId, part.limit]))!.packed
+    async queryEvents(query) {
+      if (!query) return db.all<EventRecord>(EVENTS)
+      if (query === 'parts') return db.all<EventsPart>(EVENT_PARTS)
+      return (await db.get<{ packed: string }>(PACKED_EVENTS, [query.firstId, query.lastId]))!.packed
     },
     queryEventsByIds: (ids) =>
       db.allWithParams(

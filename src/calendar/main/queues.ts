@@ -22,7 +22,7 @@ let pending: InstanceRow[] = []
 
 /** Gathers occurrence rows, so that they are stored in large batches. */
 export const queueInsertInstance = {
-  async pushInstances(rows: InstanceRow[], store: StoreStep) {
+  async pushInstances(rows: Iterable<InstanceRow>, store: StoreStep) {
     for (const row of rows) pending.push(row)
     if (pending.length >= COMMIT_AT_ROWS) await queueInsertInstance.commitQueue(store)
   },

@@ -19,7 +19,7 @@ async function reconcile(db: CalendarDatabase): Promise<number> {
   if (!rows.length) return 0
   for (const row of rows) {
     if ((!row.dtEnd || isRepeatEvent(row)) && durationToSec(row.duration)) row.dtEnd = endByDuration(row)
-    let instances: InstanceRow[] = []
+    let instances: Iterable<InstanceRow> = []
     if (row.synced === Pending.ADD) instances = await handleSyncAddMsg(db, row, tableIds)
     else if (row.synced === Pending.UPDATE) instances = await handleSyncEditMsg(db, row)
     else if (row.synced === Pending.DELETE) await handleSyncDeleteMsg(db, row)
@@ -37,9 +37,7 @@ async function handleSyncAddMsg(db: CalendarDatabase, row: EventRow, tableIds: M
   }
   const seriesId = tableIdTransfer(tableIds.get(String(row.originalSyncId)))
   if (seriesId) await deleteInstancesDbByConditions(db, seriesId, row.originalInstanceTime)
-  else if (row.eventStatus === EventStatus.CANCELLED) {
-    await db.update(EVENTSDBNAME, { _id: row._id, synced: SERIES_UNKNOWN }, '_id')
-  }
+  else if (row.eventStatus === EventStatus.CANCELLED) await setItemFailSync(db, row._id)
   return row.eventStatus === EventStatus.NORMAL ? instancesOf(row._id, row) : []
 }
 
@@ -51,5 +49,14 @@ async function handleSyncEditMsg(db: CalendarDatabase, row: EventRow) {
 
 async function handleSyncDeleteMsg(db: CalendarDatabase, row: EventRow) {
   await deleteInstancesDbByEventId(db, row._id)
-  await db.delete(EVENTSDBNAME, row._id, '_id')
+  await deleteSyncedItem(db, row._id)
 }
+
+/** Settles one row; a run settles all of its rows with one statement. */
+export const setItemSync = (db: CalendarDatabase, _id: number) =>
+  db.update(EVENTSDBNAME, { _id, synced: Pending.NONE }, '_id')
+
+const setItemFailSync = (db: CalendarDatabase, _id: number) =>
+  db.update(EVENTSDBNAME, { _id, synced: SERIES_UNKNOWN }, '_id')
+
+const deleteSyncedItem = (db: CalendarDatabase, _id: number) => db.delete(EVENTSDBNAME, _id, '_id')

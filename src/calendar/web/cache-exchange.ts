@@ -6,7 +6,7 @@ import { dropFrom } from '../cache/list-steps'
 import { announceChange } from '../calendar-store'
 import type { CloudRecord } from '../common/base-calendars'
 import { hasCloudId, isSameId, Pending } from '../common/records'
-import type { CalendarRecord, EventRecord, RecordId, StoredRecord } from '../common/records'
+import type { CalendarRecord, EventRecord, RecordId, RecordKind, StoredRecord } from '../common/records'
 import { cloudCopy, confirmed, pullData, takeUp } from './cloud-copy'
 import { factsForEvents, fromCloud, getSyncItem, isKind, linkEvent } from './cloud-records'
 import { allOf, changesOf, cloudService, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
@@ -43,23 +43,32 @@ export function getParams(): Changes {
   return changes
 }
 
-let pushing: Promise<void> | undefined
-let isPushDue = false
+let lastExchange: Promise<unknown> = Promise.resolve()
 
-/** One push runs at a time, or added records would go up twice. A call meanwhile starts another one afterwards. */
-export function pushDataToCloud(): Promise<void> {
-  isPushDue = true
-  pushing ??= pushWhileDue().finally(() => (pushing = undefined))
-  return pushing
-}
-
-async function pushWhileDue() {
-  while (isPushDue) {
-    isPushDue = false
-    // The records keep their marks and go with the next push.
-    await pushMarked().catch((error) => commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error'))
+/**
+ * Pushes and pulls run one at a time. Two pushes would add records twice, and a pull that crosses a push would bring
+ * back the state from before it. Calls that come while the exchange still waits for its turn share that run.
+ */
+function inTurn(exchange: () => Promise<void>): () => Promise<void> {
+  let waiting: Promise<void> | undefined
+  return () => {
+    if (waiting) return waiting
+    waiting = lastExchange.then(() => {
+      waiting = undefined
+      return exchange()
+    })
+    lastExchange = waiting.catch(() => {})
+    return waiting
   }
 }
+
+/** After a failure the records keep their marks, and go with the next push. */
+export const pushDataToCloud = inTurn(() =>
+  pushMarked().catch((error) => commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error')),
+)
+
+/** Pulls from the cloud into the cache. */
+export const pullDataToCloud = inTurn(pullChanges)
 
 async function pushMarked() {
   const sent = getParams()
@@ -77,7 +86,7 @@ async function pushMarked() {
   for (const added of stored.addList) {
     const record = byLocalId.get(added.localId) ?? deletedMeanwhile(added)
     if (record.synced !== Pending.DELETE) record.synced = isUnchanged(record) ? Pending.NONE : Pending.UPDATE
-    if (record.synced) isPushDue = true
+    if (record.synced) void pushDataToCloud()
     giveCloudId(record, added.guid)
   }
   const updated = guidsOf(answered.updateList)
@@ -127,24 +136,28 @@ export function debouncePushDataToCloud() {
   }, PUSH_PAUSE_MS)
 }
 
-/** Pulls from the cloud into the cache. */
-export async function pullDataToCloud() {
+async function pullChanges() {
   if (!cloudCopy.cloudMaxVersion) return
   const { data } = await pullData()
   if (!data?.dataList) return
-  // A push under way may have added what this reply brings: its records must have their cloud ids first.
-  await pushing
   const changes = changesOf(data.dataList)
   takeUp(changes)
-  const pulled = [...changes.addList, ...changes.updateList]
-  for (const each of [...pulled.filter(isKind('calendar')), ...pulled.filter(isKind('event'))]) {
-    const record = fromCloud<EventRecord>(each)
-    if (isKind('event')(each)) linkEvent(record, cachedLists.calendars)
-    const list = listOf(each)
-    const at = list.findIndex(({ guid }) => isSameId(guid, each.guid))
-    if (at < 0) list.push(record)
-    else if (changes.updateList.includes(each)) list[at] = record
-  }
+  // Calendars first: the events are linked to them.
+  cachePulled(cachedLists.calendars, 'calendar', changes)
+  cachePulled(cachedLists.events, 'event', changes)
   dropCached(changes.deleteList)
   announceChange()
+}
+
+/** A change made here that isn't uploaded yet stays, and replaces the cloud's with the next push. */
+function cachePulled(list: StoredRecord[], kind: RecordKind, { addList, updateList }: Changes) {
+  const places = new Map(list.map(({ guid }, at) => [String(guid), at]))
+  const updated = new Set(updateList)
+  for (const pulled of [...addList, ...updateList].filter(isKind(kind))) {
+    const record = fromCloud<EventRecord>(pulled)
+    if (kind === 'event') linkEvent(record, cachedLists.calendars)
+    const at = places.get(String(pulled.guid))
+    if (at === undefined) places.set(String(pulled.guid), list.push(record) - 1)
+    else if (updated.has(pulled) && !list[at]!.synced) list[at] = record
+  }
 }

@@ -12,7 +12,8 @@ import { sleep } from '../helpers'
 import { debouncePushDataToCloud, pullDataToCloud } from './cache-exchange'
 import { cloudCopy, confirmed, pullData, rebuildLists, takeUp } from './cloud-copy'
 import { getSyncItem, isKind } from './cloud-records'
-import { changesOf, cloudService, handleRes, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
+import { changesOf, cloudService, handleRes, traceTaskPushData } from './cloud-service'
+import type { Changes, CloudReply, Deletion } from './cloud-service'
 
 const LOGIN_LOOK_MS = 1000
 const POLL_MS = 5000
@@ -46,8 +47,10 @@ const getListByGuid = async (guids: RecordId[]) => changesOf((await cloudService
 
 /** Has the service move the account's older data to the present form. */
 async function isOldToNew() {
-  if (!(await cloudService.isMigrated())) cloudService.migrate().catch(logFailure)
+  if (!(await cloudService.isMigrated())) oldToNew().catch(logFailure)
 }
+
+const oldToNew = cloudService.migrate
 
 function setData(addsMissingCalendars = true) {
   const homeless = rebuildLists()
@@ -75,11 +78,13 @@ async function pushData(lists: Partial<Changes>, eventCount = 0) {
   const sent = changesOf(lists)
   const result = handleRes(await cloudService.push(cloudCopy.cloudMaxVersion, sent))
   traceTaskPushData(eventCount)
-  if (result.success) {
-    takeUp(confirmed(sent, result.data!))
-    setData(false)
-  }
+  if (result.success) updateLocal(sent, result.data!)
   return result
+}
+
+function updateLocal(sent: Changes, reply: CloudReply) {
+  takeUp(confirmed(sent, reply))
+  setData(false)
 }
 
 const addData = (item: CloudRecord) => pushData({ addList: [item] }, isKind('event')(item) ? 1 : 0)
@@ -105,7 +110,10 @@ let timer: ReturnType<typeof setInterval> | undefined
 
 /** For the calendar's views: from now on changes made elsewhere are pulled, and failed pushes tried again. */
 function init() {
-  if (!isWeb) return
+  if (isWeb) startInterval()
+}
+
+function startInterval() {
   clearInterval(timer)
   pullDataToCloud().catch(logFailure)
   timer = setInterval(() => {
@@ -118,12 +126,16 @@ export const calendarCloudSync = Object.assign(cloudCopy, {
   init,
   getSyncAllData,
   getAllData,
+  getAllGuid,
+  getListByGuid,
   setData,
   setBaseData,
   addData,
   updateData,
   deleteData,
+  pushData,
   pullData,
   setAllDataSync,
   isOldToNew,
+  oldToNew,
 })

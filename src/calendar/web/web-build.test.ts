@@ -120,6 +120,29 @@ test('a change outlives a failed push and a rebuild of the lists', async () => {
   expect([shown().length, inCloud().length]).toEqual([1, 1])
 })
 
+test('a pull overwrites neither a change that is still unsent nor one that is sent while it runs', async () => {
+  await api.createEvent(lunch())
+  await pullDataToCloud()
+  const changeElsewhere = () => cloud.push({ updateList: [cloud.records.at(-1)!] })
+
+  changeElsewhere()
+  post.mockRejectedValueOnce('Network Error')
+  await cache.updateEvent({ ...shown()[0]!, title: 'Unsent' })
+  await settle()
+  await pullDataToCloud()
+  await pushDataToCloud()
+  expect([shown(), inCloud()]).toMatchObject([[{ title: 'Unsent' }], [{ title: 'Unsent' }]])
+
+  changeElsewhere()
+  const release = holdReply()
+  void pullDataToCloud()
+  await cache.updateEvent({ ...shown()[0]!, title: 'Crossed' })
+  await settle()
+  release()
+  await settle()
+  expect([shown(), inCloud()]).toMatchObject([[{ title: 'Crossed' }], [{ title: 'Crossed' }]])
+})
+
 test('pulls go on after a reply without a mark', async () => {
   post.mockResolvedValueOnce({})
   await pullDataToCloud()

@@ -33,18 +33,11 @@ function lunarYearsLater(start: number, years: number): number {
   return target ? date.setFullYear(target.year, target.month - 1, target.day) : NaN
 }
 
-/** A conversion works out a whole lunar year, which takes longer than a view may for hundreds of events. */
-const converted = new Map<string, SolarDate | undefined>()
-
 function sameLunarDay(solar: SolarDate, years: number): SolarDate | undefined {
-  const key = `${solar.year}-${solar.month}-${solar.day}+${years}`
-  if (!converted.has(key)) {
-    const lunar = solarToLunar(solar)
-    const wanted = { ...lunar, year: lunar.year + years }
-    // The 30th of a month that is short in that year falls on its 29th.
-    converted.set(key, inLeapOrPlainMonth(wanted) ?? inLeapOrPlainMonth({ ...wanted, day: wanted.day - 1 }))
-  }
-  return converted.get(key)
+  const lunar = solarToLunar(solar)
+  const wanted = { ...lunar, year: lunar.year + years }
+  // The 30th of a month that is short in that year falls on its 29th.
+  return inLeapOrPlainMonth(wanted) ?? inLeapOrPlainMonth({ ...wanted, day: wanted.day - 1 })
 }
 
 const inLeapOrPlainMonth = (lunar: LunarDate) =>
