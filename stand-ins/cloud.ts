@@ -15,6 +15,7 @@ import { AnalyticsService } from './cloud/analytics.ts'
 import { CaldavService } from './cloud/caldav.ts'
 import { CalendarService } from './cloud/calendar.ts'
 import { FeedbackService } from './cloud/feedback.ts'
+import { CloudDocuments } from './cloud/documents.ts'
 import { NotesService } from './cloud/notes.ts'
 import { GoogleCalendar } from './cloud/google-calendar.ts'
 import { GraphCalendar } from './cloud/graph-calendar.ts'
@@ -69,7 +70,8 @@ export class StandInCloud {
   readonly google = new GoogleCalendar()
   readonly graph = new GraphCalendar()
   readonly feedback = new FeedbackService()
-  readonly notes = new NotesService()
+  readonly documents = new CloudDocuments()
+  readonly notes = new NotesService(this.documents)
   readonly qrGateway = new QrGateway()
   readonly updates = new UpdateFeed()
 

@@ -26,6 +26,7 @@ export const functionNotesData: { noteBooks: NoteBook[] } = {
 /** The names of the routes of the notes screens. */
 export const NOTES_ROUTE = 'note_notes'
 export const TODOS_ROUTE = 'note_todos'
+export const DOCS_ROUTE = 'note_docs'
 
 export const DEFAULT_NOTE_PREFIX = 'defaultnote'
 export const getDefaultNoteGuid = () => DEFAULT_NOTE_PREFIX + useCommonStore().userInfo.openId

@@ -15,14 +15,16 @@ declare global {
 export default {
   async start() {
     globalThis.createInfoNote = async (article) => (await import('./services/info-note')).createInfoNote(article)
-    const [flags, { noteNearFieldRelayInstance: relay }] = await Promise.all([
+    const [flags, { noteNearFieldRelayInstance: relay }, { submsg }] = await Promise.all([
       import('./sync/sync-flags'),
       import('./sync/relay'),
+      import('./documents/sync-messages'),
       import('./services/resource-lookups'),
     ])
     flags.listenNoteRecycleSync()
     flags.listenVireZuzaProgress()
     flags.listenNoteStartSync()
+    submsg.register()
     on(NOTIFICATION_MESSAGE_ENUM.PREPARE_JUMP_MESSAGE, (record) => relay.prepareJump(record as RelayRecord))
     on(NOTIFICATION_MESSAGE_ENUM.JUMP_TO_NOTE_MESSAGE, (record) => relay.jumpToNote(record as RelayRecord))
     if (!isWeb && !isLogin()) await (await import('./sync/reminders')).calendarBatchBindInit()

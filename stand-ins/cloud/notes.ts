@@ -8,6 +8,7 @@ import type { ChunkRequest, CombinedUpload, DeleteSet, Receipt, UploadSet } from
 import type { NoteMove, RecycleBinQuery } from '../../src/notes/common/database-methods.ts'
 import type { Note, NoteBook, NoteListQuery } from '../../src/notes/common/records.ts'
 import type { Commands } from '../control-route.ts'
+import type { CloudDocuments } from './documents.ts'
 import { noteRoutes } from './note-gateway.ts'
 import { NoteRecords } from './note-records.ts'
 import { RawAnswer, Refusal, type CloudService } from './service.ts'
@@ -15,6 +16,9 @@ import { RawAnswer, Refusal, type CloudService } from './service.ts'
 export const CONFLICT = 50_200
 const NO_SUCH_NOTE = 50_100
 const WRONG_PASSWORD = 50_400
+
+/** The `type` of a request that is about documents. */
+const DOCUMENTS = 2
 
 type Guids = string[]
 
@@ -27,6 +31,11 @@ export class NotesService implements CloudService {
   password = '123456'
   /** The notes settings as JSON. */
   config: string | null = null
+  readonly #documents: CloudDocuments
+
+  constructor(documents: CloudDocuments) {
+    this.#documents = documents
+  }
 
   readonly commands: Commands = {
     /** `note-write Title Text [guid]`: adds or changes a note, as another device would. */
@@ -58,15 +67,12 @@ export class NotesService implements CloudService {
         this.records.live('resources').filter(({ noteGuid }) => list.includes(noteGuid)),
         ({ noteGuid }) => noteGuid,
       ),
-    '/service/getRecentlyDeleted/v2': ({ beforeUsn, maxEntries = 50 }: RecycleBinQuery) => ({
-      notes: this.records
-        .all('notes')
-        .filter(({ deleted, updateSequenceNum }) => deleted === 0 && updateSequenceNum < (beforeUsn || Infinity))
-        .sort((a, b) => b.updateSequenceNum - a.updateSequenceNum)
-        .slice(0, maxEntries)
-        .map((note) => this.records.listed(note)),
-    }),
-    '/service/recover': ({ notes }: { notes?: Guids }) => this.#mark(notes, 1),
+    '/service/getRecentlyDeleted/v2': (query: RecycleBinQuery) =>
+      query.type === DOCUMENTS ? { documents: this.#documents.binned(query) } : { notes: this.#binned(query) },
+    '/service/recover': ({ notes, documents }: { notes?: Guids; documents?: Guids }) => [
+      ...this.#mark(notes, 1),
+      ...this.#documents.mark(documents, 1),
+    ],
 
     '/noteBook/getList': () => this.records.live('noteBooks'),
     '/noteBook/getTreeList': ({ omitEncryptedNotes }: NoteListQuery) => {
@@ -95,8 +101,11 @@ export class NotesService implements CloudService {
       return this.records.change('noteBooks', guids, { deleted: -1 }).toReversed()
     },
 
-    '/sync/getSyncState': () => ({ updateCount: this.records.updateCount }),
-    '/sync/getSyncChunk/v2': ({ afterUsn, maxEntries }: ChunkRequest) => this.records.chunk(afterUsn, maxEntries),
+    '/sync/getSyncState': ({ type }: { type: number }) => ({
+      updateCount: (type === DOCUMENTS ? this.#documents : this.records).updateCount,
+    }),
+    '/sync/getSyncChunk/v2': ({ type, afterUsn, maxEntries }: ChunkRequest) =>
+      type === DOCUMENTS ? this.#documents.chunk(afterUsn) : this.records.chunk(afterUsn, maxEntries),
     '/sync/combineSync/v2': (upload: CombinedUpload) => this.#take(upload),
     '/sync/createSync/v2': (createSync: UploadSet) => this.#take({ createSync }),
     '/sync/updateSync/v2': (updateSync: UploadSet) => this.#take({ updateSync }),
@@ -122,6 +131,15 @@ export class NotesService implements CloudService {
 
   #notesOf(notebooks: Guids) {
     return this.records.live('notes').filter(({ noteBookGuid = '' }) => notebooks.includes(noteBookGuid))
+  }
+
+  #binned({ beforeUsn, maxEntries = 50 }: RecycleBinQuery) {
+    return this.records
+      .all('notes')
+      .filter(({ deleted, updateSequenceNum }) => deleted === 0 && updateSequenceNum < (beforeUsn || Infinity))
+      .sort((a, b) => b.updateSequenceNum - a.updateSequenceNum)
+      .slice(0, maxEntries)
+      .map((note) => this.records.listed(note))
   }
 
   #mark(guids: Guids | undefined, deleted: number) {

@@ -3,6 +3,8 @@
  * rows, and on command brings notes as if from the phone.
  */
 import { randomUUID } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, extname, join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Commands } from '../control-route.ts'
@@ -32,6 +34,9 @@ export class NotesModule implements SyncModule {
     'note-add': (title = 'From the phone', text = '', guid = newGuid()) =>
       this.bring([{ guid, title, contentDigest: text, contentNote: `<p>${text}</p>` }]),
     'note-bin': (count = '3') => this.bringBinned(Number(count)),
+    /** `doc-add Plan.txt`: brings a document; `doc-bin Plan.txt` one that is in the recycle bin. */
+    'doc-add': (name = 'From the phone.txt') => this.bringDocument(name),
+    'doc-bin': (name = 'Deleted.txt') => this.bringDocument(name, 0),
     'note-upload': () => this.upload(),
     'note-lock': (ms = '5000') => this.holdLock(Number(ms)),
     'note-cloud': () => Object.fromEntries(this.cloud),
@@ -55,15 +60,15 @@ export class NotesModule implements SyncModule {
   }
 
   /** Resolves with the number of uploaded rows. */
-  upload(): Promise<number> {
-    return this.#locked(async (database) => {
+  async upload(): Promise<number> {
+    const uploaded = await this.#locked(async (database) => {
       const dirty = SYNCED_TABLES.flatMap((table) =>
         database
           .prepare(`SELECT * FROM ${table} WHERE dirty = 1`)
           .all()
           .map((row) => ({ table, row, guid: String(row.guid) })),
       )
-      if (!dirty.length) return 0
+      if (!dirty.length) return dirty
       this.#send('START_SYNC_NORMAL')
       await wait(UPLOAD_MS)
       let usn = lastUsn(database)
@@ -73,8 +78,11 @@ export class NotesModule implements SyncModule {
         else putRow(database, table, { guid, dirty: 0, updateSequenceNum: usn })
       }
       this.#send('END_SYNC_NORMAL')
-      return dirty.length
+      return dirty
     })
+    const documents = uploaded.filter(({ table }) => table === 'Document').map(({ guid }) => guid)
+    if (documents.length) this.#send('UPLOAD_DOCUMENT_SUCCESS', { documents })
+    return uploaded.length
   }
 
   /** Stores notes from the phone and reports each. One that has changes here keeps them, and gets a conflict time. */
@@ -96,6 +104,24 @@ export class NotesModule implements SyncModule {
       this.#send('SYNC_NOTE_FROM_RECYCLEBIN', { progress: `${done}/${count}` })
     }
     this.#send('END_SYNC_RECYCLE')
+  }
+
+  /** Stores a document from the cloud with its file, and resolves with its guid. */
+  async bringDocument(name: string, deleted = 1): Promise<string> {
+    const command = deleted ? 'DOWNLOAD_DOCUMENT' : 'DOWNLOAD_DOCUMENT_RECYCLE_BIN'
+    const [guid, fileID, now] = [newGuid(), newGuid(), Date.now()]
+    const path = join(this.#host.folder, 'Document', guid, name)
+    this.#send(`${command}_START`)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, name)
+    await this.#locked((database) => {
+      const file = { name, mime: extname(name).slice(1), documentSize: Buffer.byteLength(name), fileID }
+      const marks = { createTime: now, updateTime: now, deleted, dirty: 0, updateSequenceNum: lastUsn(database) + 1 }
+      putRow(database, 'File', { guid: fileID, path })
+      putRow(database, 'Document', { guid, ...file, ...marks })
+    })
+    this.#send(`${command}_SUCCESS`, { documents: [guid] })
+    return guid
   }
 
   holdLock(ms: number): Promise<void> {

@@ -1,7 +1,7 @@
 /** Makes names from outside safe to give to a file. */
 
 /** In bytes; the same on all systems' file systems. */
-const LONGEST_NAME = 255
+export const LONGEST_NAME = 255
 const DEVICES = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
 
 /** The last part of a name from outside, as a file of this system can bear it. */

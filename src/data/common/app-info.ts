@@ -19,7 +19,7 @@ export interface AppInfo {
   updateOn?: number | string
   noteSkipOn?: number | string
   noteSortType?: number | string
-  noteIncomplete?: number | string
+  noteIncomplete?: number | string | boolean
   calendarWeekStartDate?: number
   calendarWeekOn?: number | boolean
   schedules?: string

@@ -68,6 +68,13 @@ test("an account's settings are created once, saved and read back", async () => 
   })
 })
 
+test('a new account, which has no further settings yet, keeps its font size', async () => {
+  await dao.initAppConfig({ openId: 'ann' })
+  await dao.updateAppConfig({ ...(await dao.getAppConfig({ openId: 'ann' })), noteDefaulteFontSize: '18' })
+  await dao.updateAppConfig({ openId: 'ann', notifyOn: 0 })
+  expect(await dao.getAppConfig({ openId: 'ann' })).toMatchObject({ noteDefaulteFontSize: '18' })
+})
+
 test('further settings that are no JSON text are replaced with the next save, and nothing else is lost', async () => {
   await dao.initAppConfig({ openId: 'ann', extData4: 'rubbish', extData3: '0' })
   const read = await dao.getAppConfig({ openId: 'ann' })

@@ -121,7 +121,8 @@ export class CommonDataBaseDao extends SqliteDatabase {
   /** Returns before the write is done; later reads still see it. */
   async updateAppConfig(record: AppInfo & { ModuleSort?: string }): Promise<void> {
     const { noteWordTotalOn, noteEncryFolderOn, noteDefaulteFontSize, ...row } = record
-    if (row.extData4) {
+    // A new account has no further settings yet. A record with only some other fields leaves them alone.
+    if (row.extData4 || noteEncryFolderOn !== undefined || noteDefaulteFontSize !== undefined) {
       row.extData4 = JSON.stringify({ ...furtherSettings(row.extData4), noteEncryFolderOn, noteDefaulteFontSize })
     }
     if (noteWordTotalOn !== undefined) row.extData3 = noteWordTotalOn

@@ -3,6 +3,7 @@
  * the page as an empty result and a write that fails as an error, so the two stand in tables of their own.
  */
 import type { WriteResult } from '@/data/common/write-result'
+import type { DocumentReads, DocumentWrites } from './documents'
 import type {
   BinnedDocument,
   Note,
@@ -81,7 +82,7 @@ export interface FileInfo {
   thumbPath: string | null
 }
 
-export interface NoteReads {
+export interface NoteReads extends DocumentReads {
   note_getCountNotesByType(query: { omitEncryptedNotes?: boolean | number }): LocalResponse<NoteCounts>
   /** A set `encryptType` leaves the encrypted notes out. */
   note_getBookTreeCount(query: { encryptType?: number | null }): LocalResponse<Record<string, number>>
@@ -125,7 +126,7 @@ export interface NoteReads {
   file_isUploadCloud(query: { type: 'note' | 'doc'; guids: string[] }): Record<string, boolean> | []
 }
 
-export interface NoteWrites {
+export interface NoteWrites extends DocumentWrites {
   note_createNoteBook(request: { syncUp: NoteBook[] }): LocalResponse<NoteBook>
   note_updateNoteBook(request: { syncUp: NoteBook[] }): LocalResponse<object>
   note_expungeNoCascade(request: { guids: string[]; moveToGuid: string }): LocalResponse

@@ -9,6 +9,8 @@ declare module '@/base/common/bridge' {
     'note/showMainWindow': () => void
     /** Windows only: replies when the capture program has ended. A hidden window stays hidden. */
     'note/openScreenCapture': (options?: { hide?: boolean }) => ScreenCaptureResult
+    /** Replies with whether the system took them. */
+    'note/putFilesOnClipboard': (paths: string[]) => boolean
     'note/event': () => { message: string }
     'note/listenerEvent': () => { b: string }
   }

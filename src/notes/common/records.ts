@@ -7,6 +7,8 @@
 export const LIVE = 1
 /** In the recycle bin; for a resource, taken out of its note. */
 export const BINNED = 0
+/** How long the recycle bin keeps a record: 60 days. */
+export const BIN_KEEPS_MS = 60 * 24 * 60 * 60 * 1000
 /** Deleted for good; the sync service removes the row after the upload. */
 export const ERASED = -1
 

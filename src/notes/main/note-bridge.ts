@@ -1,5 +1,8 @@
-/** Bridge module "note": the database, the window during a screen capture, and two methods to try the bridge with. */
+/** Bridge module "note": the database, screen captures, files for the clipboard, and two methods to try the bridge with. */
+import { errorText } from '@/base/common/error-text'
+import { commonLog } from '@/base/common/log'
 import type { BridgeHandlers } from '@/base/main/bridge'
+import { putFilesOnClipboard } from '@/platform/main/file-clipboard'
 import { runNoteMethod } from './database-calls'
 import { hideMainWindow, openScreenCapture, showMainWindow } from './screen-capture'
 
@@ -18,6 +21,16 @@ export const noteBridge: BridgeHandlers<'note'> = {
   async openScreenCapture(options, reply) {
     const result = await openScreenCapture(options?.hide)
     if (result) reply(result)
+  },
+
+  async putFilesOnClipboard(paths, reply) {
+    try {
+      await putFilesOnClipboard(paths)
+      reply(true)
+    } catch (error) {
+      commonLog(`The files could not be put on the clipboard: ${errorText(error)}`, 'error')
+      reply(false)
+    }
   },
 
   event(_nothing, reply) {

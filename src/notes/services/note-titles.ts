@@ -3,6 +3,7 @@ import { formatType, resourceCategoryTitleMap, titleResourceMap } from '@/data/f
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { ENCRYPTED, type Note, type Resource } from '../common/records'
+import { subBLen } from '../documents/texts'
 import { guidsOf } from '../list-helpers'
 
 const NEW_NOTE = '新建笔记'
@@ -65,13 +66,6 @@ async function nameByResources(note: Note): Promise<string> {
 }
 
 function shortened(name: string): string {
-  let width = 0
-  let kept = ''
-  // By whole characters: half of an emoji is no valid file name.
-  for (const character of name) {
-    width += character > '\u00FF' ? 2 * character.length : 1
-    if (width > MAX_NAME_WIDTH) return `${kept}...`
-    kept += character
-  }
-  return name
+  const kept = subBLen(name, MAX_NAME_WIDTH)
+  return kept === name ? name : `${kept}...`
 }

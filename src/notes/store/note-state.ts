@@ -1,5 +1,6 @@
 /** The fields of the note store, and what they hold when the page starts. */
 import { Storage } from '@/base/common/storage'
+import type { DocumentRow } from '../common/documents'
 import type { Note, NoteBook, NoteCounts, NoteUserInfo } from '../common/records'
 import { allNoteData, ENCRYPTED_NOTES } from '../constants'
 
@@ -72,7 +73,7 @@ export function initialNoteState() {
     lastDeviceInfo: {} as ScreenRecord,
     queryInfo: { mobileDeviceId: '', currentAction: '' },
 
-    docList: [] as { guid: string }[],
+    docList: [] as DocumentRow[],
     /** "all", or one type of document. */
     docFilterType: 'all',
     docSort: { key: 'name', value: '' } as DocSort,

@@ -20,6 +20,7 @@ export const settingPages: Record<string, Component | undefined> = {
   Sync,
   Account: Sync,
   webScreen: page(() => import('./web-screen/WebScreen.vue')),
+  Note: page(() => import('./notes/Note.vue')),
   Renew: page(() => import('./version/Renew.vue')),
 }
 

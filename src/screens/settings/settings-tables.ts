@@ -55,6 +55,14 @@ export const routeSetting: readonly SettingsRoute[] = [
   { name: 'config.check-update', key: 'renew' },
   { name: 'config.feedback-settings', key: 'feedback' },
   { name: '账号与同步', key: 'account' },
+  {
+    name: '笔记',
+    key: 'note',
+    children: [
+      { name: '最近删除', key: 'note-recyclebin', isLeftOnClose: true },
+      { name: '笔记默认字号', key: 'note-defaultfontsize' },
+    ],
+  },
   calendarRoute,
 ]
 

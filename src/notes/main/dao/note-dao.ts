@@ -6,6 +6,7 @@ import { Storage } from '@/base/common/storage'
 import { Note_DB } from '@/data/main/database-names'
 import { SqliteDatabase } from '@/data/main/sqlite-database'
 import type { NoteMethods, NoteReads, NoteWrites } from '../../common/database-methods'
+import { documentReads, documentWrites } from './documents'
 import { fileReads, fileWrites } from './files'
 import type { Implemented } from './methods'
 import { noteListReads } from './note-lists'
@@ -18,6 +19,7 @@ import { tagReads, tagWrites } from './tags'
 import { todoReads, todoWrites } from './todos'
 
 export const reads: Implemented<NoteReads> = {
+  ...documentReads,
   ...notebookReads,
   ...noteListReads,
   ...noteReads,
@@ -30,6 +32,7 @@ export const reads: Implemented<NoteReads> = {
 }
 
 export const writes: Implemented<NoteWrites> = {
+  ...documentWrites,
   ...notebookWrites,
   ...noteWrites,
   ...recycleBinWrites,

@@ -1,9 +1,16 @@
 /** The recycle bin: notes go in, notes and documents are listed for 60 days, and come out again. */
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
-import { BINNED, ERASED, LIVE, SyncType, type BinnedDocument, type NoteRecord } from '../../common/records'
+import {
+  BIN_KEEPS_MS,
+  BINNED,
+  ERASED,
+  LIVE,
+  SyncType,
+  type BinnedDocument,
+  type NoteRecord,
+} from '../../common/records'
 import { LIST, type Methods } from './methods'
 
-const KEPT_MS = 60 * 24 * 60 * 60 * 1000
 const DEFAULT_ENTRIES = 50
 
 // The bin's pages go by `updateSequenceNum`, which a row that was never uploaded lacks: the time stands in for it.
@@ -15,11 +22,11 @@ const BINNED_DOCUMENTS = `SELECT b.guid, b.deleted, b.name, b.mime, b.documentSi
     b.updateTime AS updateSequenceNum, f.guid AS documentKey, f.path AS domainAddr, f.status
   FROM Document b LEFT JOIN File f ON f.guid = b.fileID`
 const RECENT_PAGE = `WHERE b.deleted = ${BINNED} AND b.updateTime > ?
-  ORDER BY b.updateTime DESC, b.updateSequenceNum DESC, b.createTime DESC LIMIT ? OFFSET ?`
+  ORDER BY b.updateTime DESC, b.updateSequenceNum DESC, b.createTime DESC, b.guid LIMIT ? OFFSET ?`
 
 export const recycleBinReads = {
   async note_getRecentlyDeleted({ type, maxEntries = DEFAULT_ENTRIES, page = 1 }) {
-    const values = [Date.now() - KEPT_MS, maxEntries, Math.max(page - 1, 0) * maxEntries]
+    const values = [Date.now() - BIN_KEEPS_MS, maxEntries, Math.max(page - 1, 0) * maxEntries]
     const read = <Row>(rows: string) => this.allWithParams<Row>(`${rows} ${RECENT_PAGE}`, values)
     return {
       notes: type === SyncType.Note ? await read<NoteRecord>(BINNED_NOTES) : [],
