@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { contentPolicy } from './tools/content-policy.ts'
+import { layerOrder } from './tools/layer-order.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -13,7 +14,7 @@ export default defineConfig(({ mode }) => ({
   publicDir: at('static'),
   resolve: { alias: { '@': at('src'), path: at('src/base/browser-path.ts') } },
   define: { __IS_WEB__: mode === 'web' },
-  plugins: [vue(), contentPolicy()],
+  plugins: [vue(), contentPolicy(), layerOrder(at('src/ui-kit/styles.css'))],
   build: {
     outDir: at(mode === 'web' ? 'dist/web' : 'dist/pages'),
     emptyOutDir: true,
