@@ -87,8 +87,10 @@ function restoreAttributes(nodes: AstNode[]) {
   }
 }
 
-function padIfEmpty(block: AstNode) {
-  if (!block.firstChild) block.append(createNode('br'))
+/** Fillers are not saved, and so don't count. */
+export function padIfEmpty(block: AstNode) {
+  const isFiller = ({ type, value }: AstNode) => type === Node.TEXT_NODE && !value?.replaceAll(FILLER, '')
+  if (block.children().every(isFiller)) block.append(createNode('br'))
 }
 
 /** An empty line is stored with one line break; a line break that only ends a line is the browser's, and isn't. */

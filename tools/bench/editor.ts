@@ -9,6 +9,21 @@ const SLOWEST_SHARE = 1.5
 const LINE = `<p>${'字'.repeat(30)}<strong>${'词'.repeat(9)}</strong>${'句'.repeat(10)}</p>`
 /** Leaves room for the keys. */
 const NOTE = LINE.repeat(203)
+/** The same words in 200 decorations, every fourth of them a highlight. */
+const DECORATED_NOTE = LINE.repeat(3) + (decoratedLine().repeat(3) + highlightedLine()).repeat(50)
+const SLOWEST_DECORATED_SHARE = 2
+
+function decoratedLine() {
+  const marker = (position: number) => `<qnote-font type="border" vcolor="red" position="${position}"></qnote-font>`
+  return LINE.replace(
+    /<strong>.*<\/strong>/,
+    `${marker(0)}<qnote-underline scolor="red" vcolor="red" outer="border" height="2">$&</qnote-underline>${marker(1)}`,
+  )
+}
+
+function highlightedLine() {
+  return LINE.replace(/<strong>.*<\/strong>/, '<qnote-mark vcolor="yellow">$&</qnote-mark>')
+}
 
 /** From each key to the end of the frame that shows it. */
 const WATCH_KEYS = `{
@@ -21,13 +36,13 @@ const WATCH_KEYS = `{
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
-async function measure(browser: Browser, address: string, isBare: boolean) {
+async function measure(browser: Browser, address: string, isBare: boolean, note = NOTE) {
   const page = await browser.newPage()
   await page.goto(isBare ? `${address}bare.html` : address)
   await page.waitForFunction(isBare ? 'globalThis.editor' : 'globalThis.probe')
   const open = isBare
     ? `editor.resetContent(${JSON.stringify(NOTE)})`
-    : `probe.open(${JSON.stringify(`<qnote-title>T</qnote-title><qnote-config></qnote-config>${NOTE}`)})`
+    : `probe.open(${JSON.stringify(`<qnote-title>T</qnote-title><qnote-config></qnote-config>${note}`)})`
   const openings: number[] = []
   while (openings.length < OPENINGS) {
     const timed = `new Promise((done) => {
@@ -50,10 +65,16 @@ export async function benchEditor(): Promise<BenchRow[]> {
   const { browser, address, close } = await serveEditor()
   const bare = await measure(browser, address, true)
   const ours = await measure(browser, address, false)
+  const decorated = await measure(browser, address, false, DECORATED_NOTE)
   await close()
   return [
     { name: 'Bare engine, 10,000 words: key to paint (ms)', value: bare.key, target: Number.NaN },
     { name: 'Editor, 10,000 words: key to paint (ms)', value: ours.key, target: bare.key * SLOWEST_SHARE },
+    {
+      name: 'Editor, 10,000 words, 200 decorations: key to paint (ms)',
+      value: decorated.key,
+      target: bare.key * SLOWEST_DECORATED_SHARE,
+    },
     { name: 'Bare engine, 10,000 words: opening (ms)', value: bare.opening, target: Number.NaN },
     { name: 'Editor, 10,000 words: opening (ms)', value: ours.opening, target: bare.opening * SLOWEST_SHARE },
   ]

@@ -34,6 +34,5 @@ declare module '../shared/events' {
     QnoteFileInsertBefore: { fileName: string; fileSize: number; isLimit?: boolean }
     InsertSuccessNotice: { filename: string }
     QnoteOpenFileBySys: NoArguments
-    FakeCaretReposition: NoArguments
   }
 }

@@ -2,6 +2,8 @@
 import type { Editor } from 'hugerte'
 import { colourToKey } from '../shared/colours'
 import { LIST } from '../shared/dom'
+import { dragBlocks } from './dragging/block-drag'
+import { dragTools } from './dragging/tool-drag'
 import { addExport } from './export'
 import { rememberFormats } from './format-memory'
 import { answerHost } from './host-requests'
@@ -25,6 +27,8 @@ export default function qnotebase(editor: Editor) {
     guardKeys(editor)
     keepCaretOffMarkers(editor)
     rememberFormats(editor)
+    dragBlocks(editor)
+    dragTools(editor)
   })
 }
 

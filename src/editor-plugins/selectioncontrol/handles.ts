@@ -98,7 +98,7 @@ function moveOntoDecoration(editor: Editor, start: HTMLElement, end: HTMLElement
 function pickUp(editor: Editor, handles: Handles, side: Side, event: MouseEvent): Drag {
   const handle = handles[side]
   const { left, top, height } = handle.getBoundingClientRect()
-  const copy = editor.dom.create('span', {
+  const copy = editor.dom.create('div', {
     'data-mce-type': 'copy',
     'data-mce-bogus': 'all',
     'data-selection-type': side,

@@ -1,6 +1,6 @@
 /** What the engine's selection can't do: dragging across non-editable elements, and handles at a formatted range. */
 import type { Editor } from 'hugerte'
-import { fire, type NoArguments } from '../shared/events'
+import { fire, later, type NoArguments } from '../shared/events'
 import { throttle } from '../shared/throttle'
 import { addDragSelection } from './drag-selection'
 import { addHandles } from './handles'
@@ -25,6 +25,8 @@ export default function selectioncontrol(editor: Editor) {
   addHandles(editor)
   addDragSelection(editor)
   editor.on('mouseup keydown', () => {
-    editor.qnoteSelctionChanging = editor.QnoteIsDragging = false
+    editor.qnoteSelctionChanging = false
+    // The engine drops a dragged block on this same release, and the drop asks what was dragged.
+    later(editor, 0, () => (editor.QnoteIsDragging = false))
   })
 }

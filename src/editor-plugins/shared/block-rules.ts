@@ -1,7 +1,7 @@
 /** The short way to a block's markup, and to its two rules. */
 import type { AstNode, Editor } from 'hugerte'
 import { addBlockSerializer, parseBlock, serializeEachSafely } from './blocks'
-import { descendants, escapeHtml } from './markup'
+import { attributesHtml, descendants } from './markup'
 
 export type Attributes = Record<string, string | number | undefined>
 
@@ -9,10 +9,7 @@ const VOID_ELEMENTS = ['img', 'input']
 
 /** The markup of an element. Attribute values are escaped, and undefined ones left out; the children are markup. */
 export function tag(name: string, attributes: Attributes = {}, ...children: string[]): string {
-  const written = Object.entries(attributes)
-    .filter(([, value]) => value !== undefined)
-    .map(([attribute, value]) => ` ${attribute}="${escapeHtml(String(value))}"`)
-  const start = `<${name}${written.join('')}>`
+  const start = `<${name}${attributesHtml(attributes)}>`
   return VOID_ELEMENTS.includes(name) ? start : `${start}${children.join('')}</${name}>`
 }
 

@@ -35,6 +35,8 @@ export function cutSelection(editor: Editor) {
 
 /** Answers whether it was carried out; the user is told when it wasn't. */
 export function runClipboardAction(editor: Editor, action: ClipboardAction): boolean {
+  // A menu has taken the focus, and the browser copies only where the focus is.
+  editor.focus()
   // The paste command reads the clipboard itself, which a page outside a secure context can't.
   const isPossible = action === 'Paste' ? Boolean(navigator.clipboard) : editor.getDoc().queryCommandEnabled('copy')
   if (!isPossible) showMessage(editor, 'warning', REFUSALS[action])

@@ -6,6 +6,13 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 /** For text and for attribute values in double quotes. */
 export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => ENTITIES[character]!)
 
+/** Each with a blank before it. One without a value is left out. */
+export function attributesHtml(attributes: Record<string, string | number | undefined>): string {
+  return Object.entries(attributes)
+    .map(([name, value]) => (value === undefined ? '' : ` ${name}="${escapeHtml(String(value))}"`))
+    .join('')
+}
+
 /** Parses in a document of its own, where no script runs and nothing loads. */
 export function parseInert(html: string): HTMLElement {
   const holder = document.implementation.createHTMLDocument('').createElement('div')

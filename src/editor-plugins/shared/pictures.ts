@@ -17,3 +17,7 @@ export function toDataUrl(file: Blob): Promise<string> {
     reader.readAsDataURL(file)
   })
 }
+
+/** One transparent pixel. */
+export const BLANK_PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR42mNgAAIAAAUAAen63NgAAAAASUVORK5CYII='

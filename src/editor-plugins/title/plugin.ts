@@ -26,6 +26,8 @@ const SKELETON_CARET_DELAY_MS = 100
 
 export default function title(editor: Editor) {
   editor.on('PreInit', () => {
+    // The counter follows an edit a little later, which would make it an undo step of its own.
+    editor.serializer.addTempAttr('data-count')
     editor.formatter.register('title', { block: 'div', classes: ['plugin-title'] })
     editor.parser.addNodeFilter('qnote-title', (nodes) => nodes.forEach((node) => buildBlock(editor, node)))
     addBlockSerializer(editor, 'qnote-title', (nodes) => serializeEachSafely(editor, nodes, (node) => node.remove()))
@@ -37,7 +39,7 @@ export default function title(editor: Editor) {
   guardAgainstNewContent(editor)
   reportTitleEdits(editor)
 
-  editor.on('init updateQnoteCount', () => refreshCounter(editor))
+  editor.on('init updateQnoteCount Undo Redo', () => refreshCounter(editor))
   editor.on('GetContent', () => {
     if (!editor.composing) refreshCounter(editor)
   })

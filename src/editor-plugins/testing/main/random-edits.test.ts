@@ -13,6 +13,14 @@ const EDITS: Record<string, () => Promise<unknown>> = {
   ...Object.fromEntries(
     ['Enter', 'Backspace', 'Delete', 'Tab', 'Shift+ArrowLeft', 'Shift+ArrowDown'].map((key) => [key, () => press(key)]),
   ),
+  ...Object.fromEntries(
+    [
+      ...['border', 'quote', 'background', 'clear'].map((kind) => ['InsertQnoteFont', kind] as const),
+      ['InsertSymbol', 'angle'] as const,
+      ['InsertDivider', 'xxoo'] as const,
+      ['InsertLayout', 'symbol'] as const,
+    ].map(([command, kind]) => [`${command} ${kind}`, () => run(command, kind)]),
+  ),
   pasteText: () => paste({ text: 'one\ntwo <' }),
   pasteHtml: () => paste({ text: 'h', html: '<h1>h</h1><ul><li><b>i</b></li></ul>j' }),
   ...Object.fromEntries(
@@ -68,7 +76,11 @@ test.each(seeds)('random edits %i throw nothing, are saved as they load, and can
 
   await load(edited, '')
   // A space that an edit has left at the edge of a line is invisible, and goes when the note is loaded.
-  const meaning = (xml: string) => xml.replace(/ +(?=<\/(?:p|li|todo-item)>)|(?<=<(?:p|li|todo-item)\b[^>]*>) +/g, '')
+  // The text of a decoration has the look of its type again then, whatever an edit has taken from it.
+  const meaning = (xml: string) =>
+    xml
+      .replace(/ +(?=<\/(?:p|li|todo-item)>)|(?<=<(?:p|li|todo-item)\b[^>]*>) +/g, '')
+      .replace(/<qnote-underline.*?<\/qnote-underline>/g, (body) => body.replace(/<\/?(?:strong|em|span)\b[^>]*>/g, ''))
   const again = await savedNote()
   expect(meaning(again), done.join()).toBe(meaning(edited))
   await load(again, '')

@@ -1,0 +1,46 @@
+/** Font decorations and highlights: their stored and edited form, the commands that make them, and editing in them. */
+import type { Editor } from 'hugerte'
+import { refuseUndoLevelsWhile } from '../shared/undo-holds'
+import { keepCaretInText } from './caret-at-edges'
+import { registerFontCommands } from './commands'
+import { convertDecorations } from './conversion'
+import { handleDeletionAtEdges } from './delete-at-edges'
+import { continueOnEnter } from './enter'
+import { addOverlay } from './overlay'
+import { addRecolouring } from './recolour'
+import { repairBeforeChanges } from './repair'
+
+const MENU = [
+  ['边框样式', 'border', true],
+  ['斜体样式', 'slash', false],
+  ['括号样式', 'angle', false],
+  ['引用样式', 'quote', false],
+  ['背景样式', 'background', true],
+  ['清除样式', 'clear', false],
+] as const
+
+export default function qnotefont(editor: Editor) {
+  convertDecorations(editor)
+  refuseUndoLevelsWhile(editor, ['fontInsertFlag'])
+  editor.on('init', () => addOverlay(editor))
+  addRecolouring(editor)
+  keepCaretInText(editor)
+  repairBeforeChanges(editor)
+  handleDeletionAtEdges(editor)
+  continueOnEnter(editor)
+  registerFontCommands(editor)
+
+  const { registry } = editor.ui
+  registry.addMenuButton('qnote-font', {
+    text: '字体样式',
+    fetch: (show) =>
+      show(
+        MENU.map(([text, value, needSelection]) => ({
+          type: 'togglemenuitem',
+          text,
+          onAction: () => editor.execCommand('InsertQnoteFontCollection', false, { value, needSelection }),
+        })),
+      ),
+  })
+  registry.addButton('qnote-hilitecolor', { text: '荧光笔', onAction: () => editor.execCommand('qnotehilitecolor') })
+}

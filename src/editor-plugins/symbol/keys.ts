@@ -1,0 +1,101 @@
+/** A symbol is passed and deleted as one unit, and Enter begins the next line of its list with another. */
+import type { Editor } from 'hugerte'
+import { setCaret, setCaretAfter, setCaretBefore } from '../shared/caret'
+import {
+  closest,
+  FILLER,
+  findAll,
+  isText,
+  matches,
+  nextElementSibling,
+  previousElementSibling,
+  SYMBOL,
+} from '../shared/dom'
+import { later, sendTask } from '../shared/events'
+import { checkBlockWeightLimit } from '../shared/limits'
+import { sortAllSymbols } from '../shared/symbol-sort'
+import { holdUndoLevel } from '../shared/undo-holds'
+import { countWords } from '../shared/words'
+import { symbolHtml } from './markup'
+
+export function handleSymbolKeys(editor: Editor) {
+  /** The symbol of the line that the engine is about to split. */
+  let continued: HTMLElement | undefined
+
+  editor.on('keydown', (event) => {
+    if (event.isDefaultPrevented() || event.isComposing) return
+    const { startContainer, collapsed } = editor.selection.getRng()
+    const symbolAround = closest(startContainer, SYMBOL)
+    let isHandled = false
+    if (event.key === 'ArrowLeft') isHandled = !event.shiftKey && selectSymbolBefore(editor)
+    else if (event.key === 'Backspace' || event.key === 'Delete') isHandled = deleteSymbol(editor)
+    else if (event.key === 'Enter' && collapsed && symbolAround) {
+      setCaretAfter(editor, symbolAround)
+      isHandled = true
+    } else if (event.key === 'Enter' && collapsed && !closest(startContainer, 'qnote-underline')) {
+      continued = listSymbolOf(closest(startContainer, 'p'))
+      later(editor, 0, () => (continued = undefined))
+    }
+    if (isHandled) event.preventDefault()
+  })
+
+  editor.on('NewBlock', ({ newBlock }) => {
+    if (continued && !newBlock.contains(continued) && newBlock.matches('p')) continueList(editor, continued, newBlock)
+    continued = undefined
+  })
+}
+
+/** The symbol before a caret that stands in nothing but a filler. */
+function symbolBeforeFiller(editor: Editor): HTMLElement | null {
+  const { startContainer, collapsed } = editor.selection.getRng()
+  const isInFiller = collapsed && isText(startContainer) && startContainer.data === FILLER
+  return isInFiller && matches(startContainer.previousSibling, SYMBOL) ? previousElementSibling(startContainer) : null
+}
+
+function selectSymbolBefore(editor: Editor): boolean {
+  const symbol = symbolBeforeFiller(editor)
+  if (symbol) editor.selection.select(symbol)
+  return Boolean(symbol)
+}
+
+/** Answers whether the key has done its work. In a paragraph it never has: it also deletes what it would anyway. */
+function deleteSymbol(editor: Editor): boolean {
+  const { startContainer, startOffset, collapsed } = editor.selection.getRng()
+  if (closest(startContainer, 'p')) {
+    const symbol = collapsed && startOffset === 0 && previousElementSibling(startContainer, SYMBOL)
+    if (symbol) holdUndoLevel(editor, 'baseIgnoreUndoFlag', 0)
+    if (symbol) symbol.remove()
+    return false
+  }
+  const between = nextElementSibling(startContainer, SYMBOL) && symbolBeforeFiller(editor)
+  const symbol = between ?? closest(editor.selection.getNode(), SYMBOL)
+  if (!symbol) return false
+  editor.undoManager.transact(() => {
+    const line = symbol.parentElement!
+    setCaretBefore(editor, symbol)
+    symbol.remove()
+    if (!line.textContent) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
+  })
+  return true
+}
+
+/** The symbol that the paragraph begins with, when it holds more than that. */
+function listSymbolOf(paragraph: HTMLElement | null): HTMLElement | undefined {
+  const first = [...(paragraph?.childNodes ?? [])].find((node) => !isText(node) || node.data.replaceAll(FILLER, ''))
+  if (!paragraph || !matches(first, SYMBOL)) return undefined
+  const hasContent = countWords(paragraph.textContent) || findAll(paragraph, '[data-qnote-tag]').length > 1
+  return hasContent ? (first as HTMLElement) : undefined
+}
+
+function continueList(editor: Editor, { dataset }: HTMLElement, line: Element) {
+  if (checkBlockWeightLimit(editor, { name: 'qnote-symbol' })) return
+  const record = { type: dataset.symbolType, size: dataset.popoverSize, color: dataset.popoverColor }
+  const filler = editor.getDoc().createTextNode(FILLER)
+  // The engine has filled an empty line with a line break, in the formats of the line above.
+  if (!line.textContent.replaceAll(FILLER, '') && !line.querySelector('[data-qnote-tag]')) line.replaceChildren()
+  line.prepend(editor.dom.createFragment(symbolHtml(editor, record)), filler)
+  setCaret(editor, filler, 1)
+  sortAllSymbols(editor)
+  sendTask(editor, 'LIST_CONTINUE_ENTER', { type: '1', name: record.type })
+  line.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+}
