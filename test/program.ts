@@ -1,6 +1,6 @@
 /** Starts the whole built program for a test, with a data folder of its own, and gives access to all that it shows. */
 import { fork, type ChildProcess } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import os from 'node:os'
 import { delimiter, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -78,7 +78,9 @@ export class Program {
 
   /** The main process's log. */
   log(): string {
-    const folder = join(this.data, 'halvorn', 'log', 'framework_log', 'main')
+    const root = join(this.data, 'halvorn', 'log')
+    // As macOS the program leaves out the folder in between.
+    const folder = existsSync(join(root, 'main')) ? join(root, 'main') : join(root, 'framework_log', 'main')
     try {
       return readdirSync(folder)
         .map((name) => readFileSync(join(folder, name), 'utf8'))

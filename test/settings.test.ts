@@ -1,10 +1,11 @@
-/** Uses the settings dialog as its user does, with a phone and the feedback server behind it. */
+/** Uses the settings dialog as its user does, with a mirrored phone and the feedback server behind it. */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { cloudAnswers } from '../stand-ins/cloud'
 import type { StandInPhone } from '../stand-ins/phone'
 import { shows, startAmongStandIns, textsOf, type World } from './connected-program'
+import { HELPER_STAND_INS, tellHelper } from './helper-programs'
 import { until } from './program'
 
 const DIALOG = '.settings-dialog'
@@ -12,7 +13,8 @@ const DIALOG = '.settings-dialog'
 let world: World
 let phone: StandInPhone
 beforeAll(async () => {
-  world = await startAmongStandIns({ signedIn: true, stored: { mirrorPrivacyProtect: 'no', no_audioStorage: 7 } })
+  const stored = { mirrorPrivacyProtect: 'no', no_audioStorage: 7 }
+  world = await startAmongStandIns({ signedIn: true, stored, env: HELPER_STAND_INS })
   phone = await world.bringPhone()
   await world.page.locator('.device-row button').click()
   await until(() => phone.facts.privacyProtect !== undefined, 'the connection')
@@ -38,6 +40,13 @@ async function choose(label: string, option: string) {
   await world.page.locator(`[role=option]::-p-text(${option})`).click()
 }
 
+/** The payload of the last such message to the mirroring program. */
+async function toldMirror(name: string) {
+  const { frames } = await tellHelper<{ frames: string[] }>('lumaro', 'state')
+  const frame = frames.findLast((text) => text.startsWith('msg:') && text.includes(`"name":"${name}"`))
+  return frame && JSON.parse(JSON.parse(frame.slice('msg:'.length)).payload)
+}
+
 test('the general settings reach the phone and config.ini', async () => {
   expect(phone.facts.privacyProtect).toBe(true)
   await flip('Mobile mirroring protection')
@@ -47,6 +56,26 @@ test('the general settings reach the phone and config.ini', async () => {
   writeFileSync(ini, '[halvorn]\nLanguageID=1033\nBuriedPointConfigure=1\n')
   await flip('Join')
   await expect.poll(() => readFileSync(ini, 'utf8')).toBe('[halvorn]\nLanguageID=1033\nBuriedPointConfigure=0\n')
+})
+
+test('the running mirroring program hears of changes, and its next start has the others', async () => {
+  await world.program.logged('addWs: moduleName=QUORSCREEN')
+  await flip('Show network information')
+  await expect.poll(() => toldMirror('send_internet_info')).toEqual({ showInternetInfo: 0 })
+  await choose('Coding mode', 'Compatibility mode')
+  await isTold('after screen mirroring restarts')
+  await open('Audio settings')
+  await choose('Mirrored audio output', 'Computer & phone')
+  await expect.poll(() => toldMirror('no_audio')).toBe(2)
+  await open('Screen mirroring settings')
+  await world.click('Soft', DIALOG)
+  await expect.poll(() => toldMirror('on_update_filters_info')).toMatchObject({ commonFilters: { name: 'soft' } })
+
+  await tellHelper('lumaro', 'send', 'pixels', '1')
+  await tellHelper('lumaro', 'send', 'screen_restart')
+  await expect
+    .poll(() => tellHelper('lumaro', 'arguments'))
+    .toEqual(expect.arrayContaining(['pixels:1', 'no_audio:2', 'encodingMode:1', 'showInternetInfo:0']))
 })
 
 test('an app is muted, and cleaning keeps the locked apps', async () => {

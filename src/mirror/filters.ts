@@ -1,5 +1,10 @@
-/** The image filters of the mirrored picture, labelled in the current language. Each call returns new objects. */
+/**
+ * The image filters of the mirrored picture: which there are, which one a device has, and the message that tells its
+ * mirroring program. Labels are in the current language, and each call returns new objects.
+ */
+import { Storage } from '@/base/common/storage'
 import { t } from '@/base/texts'
+import { getDeviceSetting } from '@/connection/device/device-settings'
 import type { FilterChoice, FilterValue } from '@/data/common/stored-settings'
 
 /** The presets. The first one is the default. */
@@ -24,3 +29,42 @@ export const defaultCustomFilterList = (): FilterValue[] =>
     value: 0,
     title,
   }))
+
+export interface Filters {
+  commonFilters: boolean
+  customFilters: boolean
+  activeCommonFilter: FilterChoice
+  customFilterList: FilterValue[]
+}
+
+/** A stored value of another type counts as absent. */
+export function storedFilters(deviceId: string | undefined, read: typeof getDeviceSetting = getDeviceSetting): Filters {
+  const choices = [read(deviceId, 'activeCommonFilterStorage'), Storage.getItem('activeCommonFilter')]
+  const lists = [read(deviceId, 'customFilterListStorage'), Storage.getItem('customFilterList')]
+  return {
+    commonFilters: read(deviceId, 'commonFiltersStorage') !== false,
+    customFilters: read(deviceId, 'customFiltersStorage') === true,
+    activeCommonFilter: choices.find(isFilterChoice) ?? defaultCommonFilter(),
+    customFilterList: lists.find(isFilterList) ?? defaultCustomFilterList(),
+  }
+}
+
+export function isFilterChoice(value: unknown): value is FilterChoice {
+  return typeof (value as Partial<FilterChoice> | undefined)?.value === 'string'
+}
+
+function isFilterList(list: unknown): list is FilterValue[] {
+  return Array.isArray(list) && list.length === 4 && list.every((item) => typeof item?.value === 'number')
+}
+
+export type FilterMessage =
+  | { type: 'noFilters'; customFilters: ''; commonFilters: '' }
+  | { type: 'commonFilters'; customFilters: ''; commonFilters: FilterChoice }
+  | { type: 'customFilters'; customFilters: FilterValue[]; commonFilters: '' }
+
+export function filterMessage(filters: Filters): FilterMessage {
+  const { commonFilters, customFilters, activeCommonFilter, customFilterList } = filters
+  if (customFilters) return { type: 'customFilters', customFilters: customFilterList, commonFilters: '' }
+  if (commonFilters) return { type: 'commonFilters', customFilters: '', commonFilters: activeCommonFilter }
+  return { type: 'noFilters', customFilters: '', commonFilters: '' }
+}

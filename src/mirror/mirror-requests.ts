@@ -4,6 +4,7 @@ import { errorText } from '@/base/common/error-text'
 import { Storage } from '@/base/common/storage'
 import { EVENT_BUS_ENUM, eventBus, type SettingsPageLink } from '@/base/event-bus'
 import { t } from '@/base/texts'
+import { storedSwitch } from '@/data/common/stored-switches'
 import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { useCommonStore } from '@/state/common-store'
 import { MobileDeviceManager, sendMsgToScreenServer } from '@/connection/device/device-registry'
@@ -11,7 +12,7 @@ import { findDeviceSetting, setStorageInfo } from '@/connection/device/device-se
 import { logFrom } from '@/connection/log'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { openSettingsPage } from '@/connection/dialog/settings-page'
-import { defaultCommonFilter, defaultCustomFilterList } from './filters'
+import { filterMessage, storedFilters } from './filters'
 
 /** The phone's grant opens the mirroring program again this long after it has closed. */
 const RESTART_MS = 800
@@ -98,22 +99,7 @@ function setFilterSwitch(payload: FilterSwitch) {
 }
 
 function requestImageFilter({ deviceId }: Payload) {
-  const isPresetOn = findDeviceSetting(deviceId, 'commonFiltersStorage') ?? true
-  const isCustomOn = findDeviceSetting(deviceId, 'customFiltersStorage') ?? false
-  const answer = { type: 'noFilters', customFilters: '' as unknown, commonFilters: '' as unknown }
-  if (isCustomOn) {
-    answer.type = 'customFilters'
-    answer.customFilters =
-      findDeviceSetting(deviceId, 'customFilterListStorage') ??
-      Storage.getItem('customFilterList') ??
-      defaultCustomFilterList()
-  } else if (isPresetOn) {
-    answer.type = 'commonFilters'
-    answer.commonFilters =
-      findDeviceSetting(deviceId, 'activeCommonFilterStorage') ??
-      Storage.getItem('activeCommonFilter') ??
-      defaultCommonFilter()
-  }
+  const answer = filterMessage(storedFilters(deviceId, findDeviceSetting))
   sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.ON_UPDATA_FILTERS_INFO, answer)
 }
 
@@ -122,9 +108,11 @@ function audioSettingScreen({ deviceId, value }: Payload & { value?: unknown }) 
   setTimeout(() => eventBus.emit(EVENT_BUS_ENUM.SET_AUDIO_INFO, findDevice(deviceId)))
 }
 
-function setPrivacyProtection({ isOpen }: Payload & { isOpen: boolean }) {
-  Storage.setItem('mirrorPrivacyProtect', isOpen)
-  eventBus.emit(EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION, isOpen)
+function setPrivacyProtection({ isOpen }: Payload & { isOpen: unknown }) {
+  // The program may write 0 and 1, and only a boolean counts as a stored switch.
+  const isOn = Boolean(isOpen)
+  Storage.setItem('mirrorPrivacyProtect', isOn)
+  eventBus.emit(EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION, isOn)
 }
 
 function requestScreenRecordDir({ deviceId }: Payload) {
@@ -137,7 +125,7 @@ export function requestHightlightPlaybackInfo(text: string) {
   withPayload(({ deviceId }) => {
     const labelOf = (key: 'highLightPlaybackTime' | 'highLightPlaybackLimit') => Storage.getItem(key)?.label
     sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.SEND_HIGHLIGHT_PLAYBACK_INFO, {
-      saveVideoSwitch: Storage.getItem('saveVideoSwitch') ?? true,
+      saveVideoSwitch: storedSwitch('saveVideoSwitch'),
       dir: useCommonStore().getHighLightPlaybackDir,
       highLightPlaybackTime: labelOf('highLightPlaybackTime') ?? t('config.count-miao', 15),
       highLightPlaybackLimit: labelOf('highLightPlaybackLimit') ?? t('config.count-ge', 5),
@@ -146,12 +134,12 @@ export function requestHightlightPlaybackInfo(text: string) {
 }
 
 function getMirrorPrivacyProtect({ deviceId }: Payload) {
-  const mirrorPrivacyProtect = Storage.getItem('mirrorPrivacyProtect') ?? true
+  const mirrorPrivacyProtect = storedSwitch('mirrorPrivacyProtect')
   sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.SEND_MIRROR_PRIVACY_PROTECT, { mirrorPrivacyProtect })
 }
 
 function getAutoNetworkCheck({ deviceId }: Payload) {
-  const isAutoNetworkCheck = Storage.getItem('isAutoNetworkCheck') ?? true
+  const isAutoNetworkCheck = storedSwitch('isAutoNetworkCheck')
   sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.SEND_AUTO_NETWORK_CHECK, { isAutoNetworkCheck })
 }
 

@@ -19,12 +19,12 @@ const REPORTED = {
 
 /** At the page's start: settings that were never reported get their defaults. */
 export function updateStroageScreenArg() {
-  const isOnTop = Storage.getItem('top_mirror_window')?.includes('1')
+  const isOnTop = String(Storage.getItem('top_mirror_window')).includes('1')
   store('no_audio', Storage.getItem('no_audio') ?? 'no_audio:0')
   store('top_mirror_window', `top_mirror_window:${isOnTop ? 1 : 0}`)
 }
 
-/** Stores the reports until the returned function is called, except while the settings pages follow them. */
+/** Stores the reports until the returned function is called, whichever settings page is open. */
 export function getScreenWsDadta(channel: Channel): () => void {
   const subscriptions = Object.entries(REPORTED).map(([message, { key, name }]) =>
     onReport(channel, message, (value) => {

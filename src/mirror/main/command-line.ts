@@ -2,6 +2,7 @@
 import { Storage } from '@/base/common/storage'
 import { isv3flagFn } from '@/base/main/first-mirroring'
 import { PathUtil } from '@/base/main/paths'
+import { storedEncodingMode, storedSwitch } from '@/data/common/stored-switches'
 import { displays } from '@/platform/main/displays'
 import { isMac } from '@/platform/main/facts'
 import type { Bounds } from '@/platform/main/windows'
@@ -15,7 +16,6 @@ const NO_WINDOW_HANDLE = 0
 const bit = (isOn: boolean) => (isOn ? 1 : 0)
 
 export function mirrorArguments(appHashId: string, params: MirrorLaunchParams, bounds?: Bounds): string[] {
-  const audio = Storage.getItem('no_audioStorage')?.find(({ deviceId }) => deviceId === params.deviceId)
   const isClipboardShared = !isMac() && Number(Storage.getItem('pc_clipboard_switch') ?? 1) !== 0
   return [
     params.ip,
@@ -25,7 +25,7 @@ export function mirrorArguments(appHashId: string, params: MirrorLaunchParams, b
     params.deviceName,
     ...geometry(bounds),
     Storage.getItem('screen') || 'pixels:2',
-    audio?.value ?? 'no_audio:0',
+    audioOutput(params.deviceId),
     Storage.getItem('top_mirror_window') ?? 'top_mirror_window:0',
     'show_touch_spot:0',
     appHashId,
@@ -47,6 +47,12 @@ export function mirrorArguments(appHashId: string, params: MirrorLaunchParams, b
   ].map(String)
 }
 
+function audioOutput(deviceId: string): string {
+  const entries = Storage.getItem('no_audioStorage')
+  const value = Array.isArray(entries) && entries.find((entry) => entry?.deviceId === deviceId)?.value
+  return typeof value === 'string' ? value : 'no_audio:0'
+}
+
 /** In the screen's own pixels. A bound of 0 counts as missing. */
 function geometry(bounds?: Bounds): number[] {
   const scale = isMac() ? 1 : displays.primary.scaleFactor || 1
@@ -56,10 +62,10 @@ function geometry(bounds?: Bounds): number[] {
 function windowsArguments(): unknown[] {
   return [
     `GpuAcc:${bit(Storage.getItem('openHardwareAcceleration') === 1)}`,
-    `encodingMode:${bit(String(Storage.getItem('encodingMode')) !== '0')}`,
+    `encodingMode:${storedEncodingMode()}`,
     `switchReportStatus:${bit(Number(Storage.getItem('reportGameSwitch')) === 1)}`,
     Storage.getItem('connectFlag') ?? '',
-    `showInternetInfo:${bit(Storage.getItem('showInternetInfo') === true)}`,
-    `networkCompatibility:${bit(Storage.getItem('networkCompatibility') === true)}`,
+    `showInternetInfo:${bit(storedSwitch('showInternetInfo'))}`,
+    `networkCompatibility:${bit(storedSwitch('networkCompatibility'))}`,
   ]
 }

@@ -51,6 +51,14 @@ test('the first start has the defaults; later ones have the settings', async () 
   expect(changed).toEqual(['no_audio:1', 'pc_clipboard_switch:0', 'isFirstInstall:false', 'GpuAcc:0'])
 })
 
+test('stored values of the wrong type give the defaults, as they do on the settings pages', async () => {
+  await launch()
+  const defaults = await launch()
+  const keys = ['no_audioStorage', 'openHardwareAcceleration', 'encodingMode', 'showInternetInfo'] as const
+  for (const key of keys) Storage.setItem(key, 7 as never)
+  expect(await launch()).toEqual(defaults)
+})
+
 test('a Mac gets 28 arguments, unscaled and without the clipboard', async () => {
   using _mac = vi.spyOn(facts, 'isMac').mockReturnValue(true)
   const args = await launch()

@@ -2,6 +2,7 @@
 import { dirname } from 'node:path'
 import { isJsonObject } from '@/base/common/json'
 import { Storage } from '@/base/common/storage'
+import { settleAcceleration } from '@/data/common/stored-switches'
 import {
   ApplicationProcess,
   programPath,
@@ -30,7 +31,7 @@ export class QuorScreenProcessMain extends ApplicationProcess {
 
 /** So that the settings pages show what the program runs with. */
 function storeDefaults() {
-  if (!Storage.has('openHardwareAcceleration')) Storage.setItem('openHardwareAcceleration', 1)
+  settleAcceleration()
   if (!Storage.has('encodingMode')) Storage.setItem('encodingMode', '0')
   if (!Storage.has('showInternetInfo')) Storage.setItem('showInternetInfo', true)
   if (!Storage.has('networkCompatibility')) Storage.setItem('networkCompatibility', false)

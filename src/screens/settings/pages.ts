@@ -21,6 +21,7 @@ export const settingPages: Record<string, Component | undefined> = {
   Account: Sync,
   webScreen: page(() => import('./web-screen/WebScreen.vue')),
   Note: page(() => import('./notes/Note.vue')),
+  Menu: page(() => import('./dialog/Menu.vue')),
   Renew: page(() => import('./version/Renew.vue')),
 }
 

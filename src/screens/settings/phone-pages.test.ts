@@ -5,7 +5,7 @@ import { DeviceType } from '@/protocol/common/vocabulary'
 import { useAudioSettings } from './audio/audio-settings'
 import { reportConnect } from './cast/reports'
 import { useBackgroundApps } from './cleaning/background-apps'
-import { AudioOutput, storedAudio } from './devices/device-values'
+import { AudioOutput, storedAudio } from './audio/stored-audio'
 import { connect, disconnect, openPage, pass, toldTo } from './test-devices'
 
 const get = vi.hoisted(() => vi.fn<(url: string) => Promise<{ data: unknown }>>())

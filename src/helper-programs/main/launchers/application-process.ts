@@ -2,7 +2,7 @@
  * `ApplicationProcess`: starts one kind of native helper program, keeps track of the running ones by their `appHashId`,
  * reports when they run and end, and kills them. The helper hub picks the launcher; each subclass is a single instance.
  */
-import type { ChildProcess } from 'node:child_process'
+import { ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
 import { commonLog } from '@/base/common/log'
 import { appPaths } from '@/platform/main/app-paths'
@@ -58,6 +58,8 @@ export class ApplicationProcess {
         helper?.kill()
         throw new Error('killed while it was being started')
       }
+      // A missing program may have emitted its end already, and would then count as running for good.
+      if (helper instanceof ChildProcess && !helper.pid) throw new Error(`${helper.spawnfile} could not be started`)
       if (helper) this.track(appHashId, helper, onAlive)
       else onAlive(false)
     } catch (error) {

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { pretend } from '@/platform/main/facts'
 import { APPIPCMsgType, AppProcessName, type PacketToHub, type PacketToPage } from '@/protocol/common/helper-programs'
 import { frame, readFrame } from '@/protocol/common/local-framing'
@@ -66,6 +66,14 @@ test('every helper registers under the id it was started for, whatever a phone c
   for (const [at, [appName]] of PROGRAMS.entries()) hub.onIpcMessage(destroy(appName, ids[at]!))
   const ends = () => ids.map((id) => heard(id).some(({ payload }) => payload === false))
   await expect.poll(ends).toEqual(ids.map(() => true))
+})
+
+test('a program that is not installed never counts as running', async () => {
+  vi.stubEnv('TOLVANE_HELPER_STAND_IN', '')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  // As a packet from the page comes: from an event, after which Node reports the failed start before any promise goes on.
+  setImmediate(() => open(AppProcessName.XDFS_SERVER, 'missing'))
+  await expect.poll(() => heard('missing').map(({ payload }) => payload)).toEqual([false, 'Process launch failed'])
 })
 
 test('a program that was started again is not forgotten with the first, and both end together', async () => {

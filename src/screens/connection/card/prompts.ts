@@ -27,6 +27,8 @@ interface PromptSwitches {
 export interface Prompt {
   title: string
   desc: string
+  /** A second paragraph. */
+  subDesc?: string
   confirmtext: string
   subBtntext?: string
   canceltext?: string

@@ -11,24 +11,28 @@ import { reportCoordinationClick } from '../card/reports'
 
 const log = logFrom('connection-dialog', 'coordination')
 
+const TYPES = [DeviceType.PHONE, DeviceType.PAD]
+
+const isCoordinating = (type: DeviceType) => ConnectionStore.getCurrentDevice(type)?.cooperationSwitchState === true
+
 export function useLayoutSync() {
   KMCS.initKMCSData()
-  for (const deviceType of [DeviceType.PHONE, DeviceType.PAD]) {
-    watch(
-      () => ConnectionStore.getCurrentDevice(deviceType)?.cooperationSwitchState === true,
-      (isOn) => followSwitch(deviceType, isOn),
-    )
-  }
+  watch(() => TYPES.filter(isCoordinating), followSwitches)
 }
 
-function followSwitch(deviceType: DeviceType, isOn: boolean) {
-  log(`${deviceType}: ${isOn}`)
-  if (isOn) {
-    const newcomer = coordinationPositionInit(deviceType)
-    if (newcomer) setOption(newcomer)
-  } else {
-    closeCoordinationState(deviceType)
+function followSwitches(now: DeviceType[], before: DeviceType[]) {
+  const turnedOff = before.filter((type) => !now.includes(type))
+  const turnedOn = now.filter((type) => !before.includes(type))
+  if (turnedOff.length) {
+    log(`off: ${turnedOff}`)
+    // Both go at once when the relay dies. A layout sent between the two would be invalid, and lose their places.
+    turnedOff.forEach(closeCoordinationState)
     sendToRelay()
+  }
+  for (const type of turnedOn) {
+    log(`on: ${type}`)
+    const newcomer = coordinationPositionInit(type)
+    if (newcomer) setOption(newcomer)
   }
 }
 

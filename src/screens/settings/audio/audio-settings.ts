@@ -7,13 +7,12 @@ import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { useBusEvent } from '@/base/listeners'
 import type { TextKey } from '@/base/texts'
 import { setStorageInfo } from '@/connection/device/device-settings'
+import { settleAcceleration } from '@/data/common/stored-switches'
 import { getAppAudioList, updateAppAudioList, type AudioApp } from '../cast/phone-calls'
 import { captureList, outputCode, reportSettingButton, Setting } from '../cast/reports'
 import { delayed, SETTLE_MS } from '../delayed'
-import { AudioOutput, storedAudio } from '../devices/device-values'
-import { useMirrorReports } from '../devices/mirror-reports'
 import { useShownDevice } from '../devices/shown-device'
-import { settleAcceleration } from '../stored'
+import { AudioOutput, storedAudio } from './stored-audio'
 
 const tipFor = (isRouted: unknown): TextKey =>
   isRouted ? 'config.choose-sound-branch' : 'config.default-choose-sound-branch'
@@ -38,7 +37,6 @@ export function useAudioSettings() {
 
   useBusEvent([EVENT_BUS_ENUM.DEVICE_CONNECT, EVENT_BUS_ENUM.UPDATE_AUDIO_APP], () => getAppList())
   useBusEvent(EVENT_BUS_ENUM.SET_AUDIO_INFO, (device) => device && devices.selectDevice(device))
-  useMirrorReports('pixels', 'top_mirror_window')
   settleAcceleration()
   show()
 

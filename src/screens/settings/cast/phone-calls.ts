@@ -7,8 +7,8 @@ import { commonLog } from '@/base/common/log'
 import { WebsocketManager } from '@/connection/attempt/websocket-manager'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { httpClient } from '@/connection/services/http-client'
+import { storedSwitch } from '@/data/common/stored-switches'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
-import { storedSwitch } from '../stored'
 
 const TIMEOUT_MS = 4000
 

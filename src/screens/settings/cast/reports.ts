@@ -5,8 +5,9 @@ import { Storage } from '@/base/common/storage'
 import { findDeviceSetting } from '@/connection/device/device-settings'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import type { FilterChoice } from '@/data/common/stored-settings'
-import { storedAudio, storedFilters, type AudioOutput } from '../devices/device-values'
-import { storedSwitch } from '../stored'
+import { storedSwitch } from '@/data/common/stored-switches'
+import { storedFilters } from '@/mirror/filters'
+import { storedAudio, type AudioOutput } from '../audio/stored-audio'
 import { getAppAudioList, type AudioApp } from './phone-calls'
 
 /** The settings, as the reports name them. */

@@ -3,10 +3,9 @@ import { reactive, ref, shallowRef } from 'vue'
 import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { useBusEvent } from '@/base/listeners'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { settleAcceleration } from '@/data/common/stored-switches'
 import { getAppTaskList, sendClearApp, type BackgroundApp } from '../cast/phone-calls'
-import { useMirrorReports } from '../devices/mirror-reports'
 import { useShownDevice } from '../devices/shown-device'
-import { settleAcceleration } from '../stored'
 
 /** The phone's side of this program. */
 const COMPANION_APP = 'com.quor.tessfin'
@@ -25,13 +24,14 @@ export function useBackgroundApps() {
   const { askCurrent, ...devices } = useShownDevice({ show: getAppList })
 
   useBusEvent(EVENT_BUS_ENUM.DEVICE_CONNECT, getAppList)
-  useBusEvent(EVENT_BUS_ENUM.UPDATE_CURRENT_DEVICE, (mobileDeviceId) => {
-    const device = MobileDeviceManager.getMobileDevice({ mobileDeviceId })
-    if (device) devices.selectDevice(device)
-  })
-  useMirrorReports('pixels', 'top_mirror_window', 'audio_setting_screen')
+  useBusEvent(EVENT_BUS_ENUM.UPDATE_CURRENT_DEVICE, updateCurrentDevice)
   settleAcceleration()
   void getAppList()
+
+  function updateCurrentDevice(mobileDeviceId?: string) {
+    const device = MobileDeviceManager.getMobileDevice({ mobileDeviceId })
+    if (device) devices.selectDevice(device)
+  }
 
   async function getAppList() {
     if (!devices.currentDevice.value) return

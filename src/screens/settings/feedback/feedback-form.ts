@@ -46,14 +46,14 @@ export function useFeedbackForm(attachments: Ref<Attachment[]>) {
     errors.isTypeEmpty = false
   }
 
-  function checkDescription(text: string) {
+  function handleDescriptionInput(text: string) {
     errors.isDetailsEmpty = !text
     errors.isDetailsOverLength = text.length > MAX_DESCRIPTION
   }
 
   function checkDataComplete() {
     errors.isTypeEmpty = !formData.type
-    checkDescription(formData.description.trim())
+    handleDescriptionInput(formData.description.trim())
     return !Object.values(errors).some(Boolean)
   }
 
@@ -111,6 +111,6 @@ export function useFeedbackForm(attachments: Ref<Attachment[]>) {
 
   return {
     ...{ formData, errors, dialogs, isUploadLog, feedbackCode, canSubmit },
-    ...{ chooseType, checkDescription, submit, finish },
+    ...{ chooseType, handleDescriptionInput, submit, finish },
   }
 }

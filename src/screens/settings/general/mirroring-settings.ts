@@ -7,16 +7,11 @@ import { Storage } from '@/base/common/storage'
 import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { useBusEvent } from '@/base/listeners'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { settleAcceleration, storedEncodingMode, storedSwitch, type EncodingMode } from '@/data/common/stored-switches'
 import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { sendPrivacyProtectState } from '../cast/phone-calls'
 import { reportSettingButton, Setting } from '../cast/reports'
 import { delayed, SETTLE_MS } from '../delayed'
-import { useMirrorReports } from '../devices/mirror-reports'
-import { settleAcceleration, storedSwitch } from '../stored'
-
-export type EncodingMode = '0' | '1'
-
-const storedEncodingMode = (): EncodingMode => (Storage.getItem('encodingMode') === '1' ? '1' : '0')
 
 function report(setting: Setting, status: boolean) {
   reportSettingButton(setting, status, MobileDeviceManager.getConnectMobileDevice())
@@ -34,10 +29,9 @@ export function useMirroringSettings(tellOfRestart: () => boolean) {
   const accelerationChange = delayed(SETTLE_MS)
   commonLog(`[pcScreen] created openHardwareAcceleration: ${Number(openAcceleration.value)}`)
 
-  useMirrorReports('top_mirror_window', 'audio_setting_screen')
   useBusEvent([EVENT_BUS_ENUM.LOGIN, EVENT_BUS_ENUM.LOGOUT], () => (encodingMode.value = storedEncodingMode()))
   useBusEvent(EVENT_BUS_ENUM.SET_GPU_ACC_SWITCH, (value) => (openAcceleration.value = value === 1))
-  useBusEvent(EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION, (isOn) => (switches.mirrorPrivacyProtect = Boolean(isOn)))
+  useBusEvent(EVENT_BUS_ENUM.SET_PRIVACY_PROTECTION, (isOn) => (switches.mirrorPrivacyProtect = isOn))
 
   function setSwitch(key: keyof typeof switches, isOn: boolean, loggedAs: string = key) {
     commonLog(`change ${loggedAs} button:${isOn}`)

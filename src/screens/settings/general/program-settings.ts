@@ -12,12 +12,12 @@ import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { useBusEvent } from '@/base/listeners'
 import { setAutoStart } from '@/base/system-calls'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { oneOf } from '@/data/common/stored-switches'
 import { send } from '@/platform/channels'
 import { failureText } from '@/state/account-api'
 import { useCommonStore } from '@/state/common-store'
 import { reportSettingButton, Setting } from '../cast/reports'
 import { delayed } from '../delayed'
-import { oneOf } from '../stored'
 
 const AUTO_START_SETTLE_MS = 500
 

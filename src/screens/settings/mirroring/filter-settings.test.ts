@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { Storage } from '@/base/common/storage'
 import { commonFilterList } from '@/mirror/filters'
 import { DeviceType } from '@/protocol/common/vocabulary'
-import { storedFilters } from '../devices/device-values'
+import { storedFilters } from '@/mirror/filters'
 import { connect, openPage, pass, toldTo } from '../test-devices'
 import { useFilterSettings } from './filter-settings'
 

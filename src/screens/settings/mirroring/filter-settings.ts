@@ -6,15 +6,13 @@ import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { useBusEvent } from '@/base/listeners'
 import { setStorageInfo } from '@/connection/device/device-settings'
 import type { FilterChoice } from '@/data/common/stored-settings'
-import { defaultCustomFilterList } from '@/mirror/filters'
+import { settleAcceleration } from '@/data/common/stored-switches'
+import { defaultCustomFilterList, filterMessage, isFilterChoice, storedFilters, type Filters } from '@/mirror/filters'
 import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { filterCode, reportSettingButton, Setting } from '../cast/reports'
 import { delayed, SETTLE_MS } from '../delayed'
-import { isFilterChoice, storedFilters, type Filters } from '../devices/device-values'
-import { useMirrorReports } from '../devices/mirror-reports'
 import { useShownDevice } from '../devices/shown-device'
-import { settleAcceleration } from '../stored'
-import { filterMessage, filterSetReport } from './filter-message'
+import { filterSetReport } from './filter-report'
 
 /** A dragged slider changes far more often than the mirroring program needs to hear. */
 const SEND_AFTER_MS = 100
@@ -34,11 +32,14 @@ export function useFilterSettings() {
       switchChange.flush()
       sending.flush()
     },
-    show: () => Object.assign(filters, readFilters()),
+    show: updateFilterInfo,
   })
   const filters = reactive(readFilters())
-  useMirrorReports('pixels', 'top_mirror_window', 'audio_setting_screen')
   settleAcceleration()
+
+  function updateFilterInfo() {
+    Object.assign(filters, readFilters())
+  }
 
   function readFilters(): Filters {
     const stored = storedFilters(currentDevice.value?.device.device_id)

@@ -44,6 +44,8 @@ async function checkPathWritable(folder: string): Promise<boolean> {
     return isThere
   } catch (error) {
     commonLog(`[checkPathWritable] ${error}`)
+    // A full disk takes the empty file, and refuses only its content.
+    await files.remove(probe).catch((error) => commonLog(`[checkPathWritable] ${error}`))
     return false
   }
 }

@@ -1,5 +1,8 @@
-/** Reads the program-wide settings. The store file can be edited by hand: a value of another type counts as absent. */
-import '@/data/common/stored-settings'
+/**
+ * Reads the program-wide switches, so that the settings pages show what the mirroring program is told. The store file
+ * can be edited by hand: a value of another type counts as absent.
+ */
+import './stored-settings'
 import { Storage } from '@/base/common/storage'
 
 const WHEN_ABSENT = {
@@ -20,6 +23,11 @@ export function storedSwitch(key: SwitchKey): boolean {
 
 /** The value if it is one of the choices. */
 export const oneOf = <T>(choices: readonly T[], value: unknown) => choices.find((choice) => choice === value)
+
+/** High speed or compatibility. */
+export type EncodingMode = '0' | '1'
+
+export const storedEncodingMode = (): EncodingMode => (String(Storage.getItem('encodingMode')) === '1' ? '1' : '0')
 
 /** Whether the mirroring program decodes with the graphics card. It does until somebody decides otherwise. */
 export function settleAcceleration(): boolean {
