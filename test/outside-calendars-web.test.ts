@@ -7,9 +7,9 @@ import { openOutsideWebPage } from './outside-web-page'
 import { hasRadicale, startRadicale } from './radicale'
 
 const RELAY = '/api/pc/calendar/getInfo'
-const GOOGLE_EVENTS = '/calendar/v3/calendars/ann%40gmail.example/events'
+const GOOGLE_EVENTS = '/calendar/v3/calendars/ann%40google.example/events'
 
-// Series are expanded in the computer's zone.
+// Exchange series are expanded in the computer's zone.
 vi.stubEnv('TZ', 'Asia/Shanghai')
 
 let web: Awaited<ReturnType<typeof openOutsideWebPage>>
@@ -21,6 +21,17 @@ const sync = (source: string) => web.run(`return clientOf('${source}').syncByAcc
 const goTo = (key: string) => web.run(`eventBus.emit('switchPage', { key: '${key}' })`)
 const pending = () => web.run<number[]>('return (await caldavDB.getPendingEvents()).map(({ synced }) => synced)')
 const push = () => web.run('caldavDB.pushEventData()')
+
+/** The page's next POST reaches the provider, and its reply never comes back. */
+const loseNextReply = () =>
+  web.run(`const plain = fetch
+    globalThis.isLost = false
+    globalThis.fetch = async (url, request) => {
+      const reply = await plain(url, request)
+      if (request.method !== 'POST') return reply
+      Object.assign(globalThis, { fetch: plain, isLost: true })
+      throw new TypeError('Failed to fetch')
+    }`)
 
 test('Radicale: from the login page to the stored events', async ({ skip }) => {
   skip(!hasRadicale(), 'Radicale is not installed')
@@ -93,7 +104,7 @@ describe('Google', () => {
     )
   const create = (title: string) =>
     web.run(
-      `await calendarCache.createEvent({ source: 'google', calendarId: 'ann@gmail.example', title: '${title}', dtStart: 1e12, dtEnd: 1e12 })`,
+      `await calendarCache.createEvent({ source: 'google', calendarId: 'ann@google.example', title: '${title}', dtStart: 1e12, dtEnd: 1e12 })`,
     )
 
   test('is signed in to in a pop-up, and read to its last page', async () => {
@@ -113,7 +124,7 @@ describe('Google', () => {
     await expect.poll(pending).toEqual([])
     expect(await sync('google')).toBe('done')
     expect(await shown('google')).toEqual(['Team 4', 'Dinner 5', 'Weekly, moved 19', 'Team 25'])
-    expect(atGoogle('Team')).toMatchObject([{ attendees: [{ email: 'bob@gmail.example' }] }])
+    expect(atGoogle('Team')).toMatchObject([{ attendees: [{ email: 'bob@google.example' }] }])
     expect(requests.filter(({ path }) => path === '/token')).toHaveLength(1)
   })
 
@@ -150,6 +161,39 @@ describe('Google', () => {
     expect([atGoogle('Later').length, atGoogle('Dinner').length]).toEqual([1, 0])
   })
 
+  test.each([
+    ['a sync comes between', `await clientOf('google').syncByAccount()`],
+    [
+      'the page had no time to note the attempt',
+      `await clientOf('google').inTurn(async () => caldavDB.storeEvent({ ...(await caldavDB.getPendingEvents())[0], eventURL: null }))`,
+    ],
+  ])('a new event whose reply is lost exists once, also when %s', async (title, meanwhile) => {
+    await loseNextReply()
+    await create(title)
+    await web.page.waitForFunction('isLost')
+    await web.run(meanwhile)
+    expect(await pending()).toEqual([1])
+    await push()
+    await expect.poll(pending).toEqual([])
+    await sync('google')
+    expect(atGoogle(title)).toHaveLength(1)
+    expect(await web.run(`return caldavData.events.filter((e) => e.title === '${title}')`)).toHaveLength(1)
+  })
+
+  test('a deleted occurrence stays to be sent until Google has heard of it', async () => {
+    web.cloud.tell(GOOGLE_EVENTS, cloudAnswers.broken, cloudAnswers.broken)
+    web.cloud.requests.length = 0
+    await web.run(
+      `caldavData.deleteChildEvent(caldavData.events.find((e) => e.title === 'Team'), Date.parse('2027-02-01T02:00Z'))`,
+    )
+    await expect.poll(() => web.cloud.requests.filter(({ method }) => method === 'POST')).toHaveLength(2)
+    await sync('google')
+    expect(await pending()).toEqual([2])
+    await push()
+    await expect.poll(pending).toEqual([])
+    expect(web.cloud.google.events.get(`weekly_${Date.parse('2027-02-01T02:00Z')}`)?.status).toBe('cancelled')
+  })
+
   test('a second 401 ends the request; a revoked token asks for a new login, which keeps the account', async () => {
     web.cloud.tell('/calendar/v3/users/me/calendarList', cloudAnswers.unauthorized, cloudAnswers.unauthorized)
     expect(await sync('google')).toContain('401')
@@ -177,6 +221,17 @@ test("Exchange: events are read, and a series' changes go straight to Graph", as
     await calendarCache.createEvent({ ...first, title: 'New', rule: 'FREQ=DAILY;COUNT=2' })
     return [...heard, (await view("n's")).map(({ caldavStatus }) => caldavStatus)]`)
   expect(heard).toEqual([1, 2, ['exception']])
+})
+
+test('Exchange: a new event whose reply is lost exists once, with what was changed since', async () => {
+  await loseNextReply()
+  await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === 'exchange')
+    await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'Lost', dtStart: 1e12 }))`)
+  await web.page.waitForFunction('isLost')
+  await web.run(`await caldavData.updateEvent({ ...added, title: 'Lost and found' })`)
+  await expect.poll(pending).toEqual([])
+  const titles = [...web.cloud.graph.events.values()].map(({ subject }) => subject)
+  expect(titles.filter((title) => title?.startsWith('Lost'))).toEqual(['Lost and found'])
 })
 
 test('a sync is stored whole or not at all', async () => {

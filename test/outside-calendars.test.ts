@@ -10,7 +10,7 @@ import { clickButton, clickRow, consent, daysOf, isTold, january } from './outsi
 
 const ASSETS = 'dist/pages/assets'
 
-// Series are expanded in the computer's zone.
+// Exchange series are expanded in the computer's zone.
 vi.stubEnv('TZ', 'Asia/Shanghai')
 
 let world: World
@@ -74,7 +74,7 @@ test("a series and its changed occurrence share a row, yet neither's change harm
   await run(`caldavData.deleteChildEvent(${await occurrence(3)}, Date.parse('2027-01-25T02:00Z'))`)
   await expect.poll(atGoogle).toEqual(['Lunch', 'Special', 'Team', 'cancelled', 'cancelled', 'cancelled'])
 
-  await clickRow(world.page, 'ann@gmail.example')
+  await clickRow(world.page, 'ann@google.example')
   await clickButton(world.page, '立即同步')
   await isTold(world.page, '同步成功')
   await expect.poll(() => shown('google')).toEqual(['Team 4', 'Lunch 5', 'Special 19'])
@@ -87,15 +87,16 @@ test("a Google calendar's colour and visibility reach Google", async () => {
   await page.locator('.type-form__color').click()
   await clickButton(page, '完成')
   await expect.poll(() => cloud.google.calendar.backgroundColor).toBe('#ac725e')
-  await clickRow(page, 'ann@gmail.example')
+  await clickRow(page, 'ann@google.example')
   await expect.poll(() => cloud.google.calendar.selected).toBe(false)
+  expect(cloud.google.calendar.defaultReminders).toHaveLength(1)
   await expect.poll(() => shown('google')).toEqual([])
 })
 
 test("a sync waits for its own account's report; a revoked token asks for a login; a deleted account's events go", async () => {
   const { page, cloud } = world
   await back('日程导入与管理')
-  await clickRow(page, 'ann@outlook.example')
+  await clickRow(page, 'ann@exchange.example')
   const { receive } = service.outsideAccounts
   service.outsideAccounts.receive = (frame) => {
     service.send(
@@ -117,7 +118,7 @@ test("a sync waits for its own account's report; a revoked token asks for a logi
   await clickButton(page, '删除账号')
   await clickButton(page, '删除')
   await expect.poll(() => shown('exchange')).toEqual([])
-  await shows(page, '.accounts .list-item:has(bdi) h4', ['钉钉日程（u_ann）', 'ann@gmail.example'])
+  await shows(page, '.accounts .list-item:has(bdi) h4', ['钉钉日程（u_ann）', 'ann@google.example'])
 })
 
 test("a sign-in page that can't be reached says so", async () => {

@@ -2,6 +2,7 @@
 import type { Page } from 'puppeteer-core'
 import { getChilds } from '../src/calendar/common/occurrences.ts'
 import type { EventRecord, Occurrence } from '../src/calendar/common/records.ts'
+import { startsInOwnZone } from '../src/calendar/outside/common/own-zone.ts'
 
 export const clickRow = (page: Page, text: string) => page.locator(`.list-item ::-p-text(${text})`).click()
 export const clickButton = (page: Page, text: string) =>
@@ -35,7 +36,9 @@ export async function january(page: Page, source: string): Promise<Occurrence[]>
   const events = (await page.evaluate(
     `caldavData.events.filter(({ source }) => source === '${source}')`,
   )) as EventRecord[]
-  return getChilds(events, Date.parse('2027-01-01'), Date.parse('2027-02-01')).sort((a, b) => a.dtStart - b.dtStart)
+  return getChilds(events, Date.parse('2027-01-01'), Date.parse('2027-02-01'), startsInOwnZone).sort(
+    (a, b) => a.dtStart - b.dtStart,
+  )
 }
 
 /** The same as "title day". */

@@ -5,7 +5,7 @@ import type { Commands } from '../control-route.ts'
 import { json, OAuthServer, refusal } from './oauth.ts'
 import type { CloudRequest, CloudService, Routes } from './service.ts'
 
-const USER = 'ann@gmail.example'
+const USER = 'ann@google.example'
 const PALETTE: Record<string, string> = { 1: '#ac725e', 7: '#42d692', 14: '#9fe1e7', 16: '#4986e7' }
 
 type StoredEvent = GoogleEvent & { attendees?: { email: string }[] }
@@ -31,6 +31,7 @@ export class GoogleCalendar implements CloudService {
     backgroundColor: PALETTE[14],
     selected: true,
     accessRole: 'owner',
+    defaultReminders: [{ method: 'popup', minutes: 10 }],
   }
   readonly events = new Map<string, StoredEvent>()
   /** Fewer than were asked for, as Google may send. */
@@ -45,11 +46,12 @@ export class GoogleCalendar implements CloudService {
       json({ calendar: Object.fromEntries(Object.entries(PALETTE).map(([id, background]) => [id, { background }])) }),
     ),
     '/calendar/v3/users/me/calendarList': this.oauth.guard(() => json({ items: [this.calendar] })),
-    '/calendar/v3/users/me/calendarList/*': this.oauth.guard(({ body }) => {
-      const { selected, colorId } = body as { selected: boolean; colorId: string }
-      return json(
-        Object.assign(this.calendar, { selected, backgroundColor: PALETTE[colorId], etag: `"${++this.#version}"` }),
-      )
+    '/calendar/v3/users/me/calendarList/*': this.oauth.guard(({ method, body }) => {
+      if (method === 'GET') return json(this.calendar)
+      // What the update leaves out is reset.
+      const { selected, colorId, defaultReminders = [] } = body as { colorId: string } & Record<string, unknown>
+      const etag = `"${++this.#version}"`
+      return json(Object.assign(this.calendar, { selected, defaultReminders, backgroundColor: PALETTE[colorId], etag }))
     }),
     '/calendar/v3/calendars/*': this.oauth.guard((request) => this.#answer(request)),
   }
@@ -62,7 +64,7 @@ export class GoogleCalendar implements CloudService {
 
   constructor() {
     const occurrence = (day: string) => ({ recurringEventId: 'weekly', originalStartTime: shanghai(`${day}T10:00`) })
-    const attendees = [{ email: 'bob@gmail.example' }]
+    const attendees = [{ email: 'bob@google.example' }]
     this.store({ ...occurrence('2027-01-11'), status: 'cancelled' })
     this.store({
       id: 'weekly',
@@ -89,7 +91,10 @@ export class GoogleCalendar implements CloudService {
   #answer({ method, path, query, body }: CloudRequest) {
     const [calendarId, , id] = path.split('/').slice(4).map(decodeURIComponent)
     if (calendarId !== USER || (id && !this.events.has(id))) return refusal(404, 'notFound')
-    if (method === 'POST' || method === 'PUT') return json(this.store({ ...(body as StoredEvent), id }))
+    const sent = body as StoredEvent
+    if (method === 'POST')
+      return sent.id && this.events.has(sent.id) ? refusal(409, 'duplicate') : json(this.store(sent))
+    if (method === 'PUT') return json(this.store({ ...sent, id }))
     if (!id) {
       const from = Number(query.pageToken ?? 0)
       const to = from + this.pageSize

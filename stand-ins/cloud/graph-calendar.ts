@@ -5,7 +5,7 @@ import type { Commands } from '../control-route.ts'
 import { json, OAuthServer, refusal } from './oauth.ts'
 import type { CloudRequest, CloudService, Routes } from './service.ts'
 
-const USER = 'ann@outlook.example'
+const USER = 'ann@exchange.example'
 const CALENDAR = { id: 'AAMkAGI2=', changeKey: 'c1', name: 'Calendar', hexColor: '' }
 const HOUR_MS = 3_600_000
 
@@ -76,7 +76,11 @@ export class GraphCalendar implements CloudService {
         this.#occurrences(Date.parse(query.startDateTime!), Date.parse(query.endDateTime!)).filter(isAsked),
       )
     }
-    if (method === 'POST') return json(this.store({ ...body, id: `event${this.#version}` }), 201)
+    if (method === 'POST') {
+      const earlier =
+        body.transactionId && [...this.events.values()].find((each) => each.transactionId === body.transactionId)
+      return json(earlier || this.store({ ...body, id: `event${this.#version}` }), 201)
+    }
     if (!id) return this.#page(request, [...this.events.values()])
 
     const event = this.events.get(id)

@@ -14,6 +14,7 @@ import {
   visibleEvents,
 } from '../common/occurrences'
 import { isSameId, Pending, succeeded, type RecordId, type StoredRecord } from '../common/records'
+import { startsInOwnZone } from '../outside/common/own-zone'
 import { cachedLists } from './cached-lists'
 
 const isPresent = ({ synced }: StoredRecord) => synced !== Pending.DELETE
@@ -43,7 +44,7 @@ export const filterEventsVisible = () => visibleEvents(cachedLists.events, cache
 export const getEventsHasChilds = (rStart: number, rEnd: number) => getChilds(filterEventsVisible(), rStart, rEnd)
 
 const outsideOccurrences = (rStart: number, rEnd: number) =>
-  getChilds(cachedLists.caldavData?.events ?? [], rStart, rEnd)
+  getChilds(cachedLists.caldavData?.events ?? [], rStart, rEnd, startsInOwnZone)
 
 /** Of the user's own calendars only. */
 export function getEventsByTimeRange(rStart: number, rEnd: number) {

@@ -43,8 +43,16 @@ export const slotOf = (series: RecordId | null | undefined, start: number | null
 const isCancellation = (event: EventRecord) =>
   event.eventStatus === EventStatus.CANCELLED && Boolean(event.originalSyncId || event.originalInstanceTime)
 
+/** Gives the starts of an event's occurrences, at least those between the bounds. */
+export type Expansion = (start: number, event: EventRecord, lower: number, upper: number) => number[]
+
 /** The occurrences that overlap the range, and all those of countdowns, with the exceptions worked in. */
-export function getChilds(events: EventRecord[], rStart: number, rEnd: number): Occurrence[] {
+export function getChilds(
+  events: EventRecord[],
+  rStart: number,
+  rEnd: number,
+  expand: Expansion = occurrenceStarts,
+): Occurrence[] {
   const exceptions = events.filter((event) => hasCloudId(event.originalSyncId))
   const replaced = new Set(exceptions.map((event) => slotOf(event.originalSyncId, event.originalInstanceTime)))
   const latestEnd = lastMoment()
@@ -52,7 +60,7 @@ export function getChilds(events: EventRecord[], rStart: number, rEnd: number): 
   for (const event of events) {
     if (isCancellation(event)) continue
     const length = (event.dtEnd || NaN) - event.dtStart
-    for (const dtStart of startsInRange(event, length, rStart, rEnd)) {
+    for (const dtStart of startsInRange(event, length, rStart, rEnd, expand)) {
       if (event.exdate?.some((excluded) => Number(excluded) === dtStart)) continue
       // Only the first is replaced: an outside event's changed occurrence has the cloud id of its series.
       if (replaced.size && replaced.delete(slotOf(event.guid, dtStart))) continue
@@ -62,11 +70,11 @@ export function getChilds(events: EventRecord[], rStart: number, rEnd: number): 
   return occurrences
 }
 
-function startsInRange(event: EventRecord, length: number, rStart: number, rEnd: number): number[] {
+function startsInRange(event: EventRecord, length: number, rStart: number, rEnd: number, expand: Expansion): number[] {
   if (isCountdown(event)) return occurrenceStarts(event.dtStart, event)
   // An occurrence that began before the range may still run in it.
   const earliest = rStart - length
-  return occurrenceStarts(event.dtStart, event, earliest, rEnd).filter((start) => start >= earliest && start <= rEnd)
+  return expand(event.dtStart, event, earliest, rEnd).filter((start) => start >= earliest && start <= rEnd)
 }
 
 export const overlaps = ({ dtStart, dtEnd }: Occurrence, rStart: number, rEnd: number) =>

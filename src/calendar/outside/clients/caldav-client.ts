@@ -5,7 +5,7 @@ import { CALENDAR_LIST_BODY, calendarQueryBody, HOME_SET_BODY, multigetBody } fr
 import type { OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
 import { logFailure } from '../helpers'
 import { askPrincipal, davHeaders, getHttpData } from './caldav-relay'
-import { readCalendars, readEvents, xmlToCalendarHomeSetHref, xmlToCurrentUserPrincipalHref } from './multistatus'
+import { xmlToCalendarHomeSetHref, xmlToCurrentUserPrincipalHref, xmlToDisplayNameArr } from './multistatus'
 import { OutsideCalendarClient, type ClientHost } from './outside-calendar-client'
 
 export class CaldavClient extends OutsideCalendarClient {
@@ -37,7 +37,11 @@ export class CaldavClient extends OutsideCalendarClient {
   async getCalendars() {
     if (!this.displaynameUrl) await this.#discover()
     const home = this.displaynameUrl
-    const calendars = await readCalendars(await this.#ask('PROPFIND', home, CALENDAR_LIST_BODY), home)
+    const calendars = await xmlToDisplayNameArr(
+      await this.#ask('PROPFIND', home, CALENDAR_LIST_BODY),
+      'displayname',
+      home,
+    )
     // The server's root is only a guess, and no reason to believe that the calendars are gone.
     if (!home && !calendars.length) throw new Error("The CalDAV server doesn't say where the calendars are")
     return calendars.map((calendar) => this.ownCalendar(calendar))
@@ -45,22 +49,33 @@ export class CaldavClient extends OutsideCalendarClient {
 
   async getEvents({ accountURL }: OutsideCalendar) {
     const { source } = this.account
-    const events = await readEvents(await this.#ask('REPORT', accountURL, calendarQueryBody(source)), accountURL)
+    const events = await this.#report(accountURL, calendarQueryBody(source))
     return source === 'feishu' && events.length ? this.getEventContent(events, accountURL) : events
   }
 
   /** Feishu lists its events without their data. */
-  async getEventContent(events: ProviderEvent[], accountURL: string) {
-    const body = multigetBody(events.map(({ eventURL }) => eventURL!))
-    return readEvents(await this.#ask('REPORT', accountURL, body), accountURL)
+  getEventContent(events: ProviderEvent[], accountURL: string) {
+    return this.#report(accountURL, multigetBody(events.map(({ eventURL }) => eventURL!)))
+  }
+
+  /** Gives the server's reply, which names the user's principal. */
+  async checkLogin(url: string): Promise<string> {
+    const reply = await askPrincipal(url, this.account.authorization)
+    if (typeof reply !== 'string') throw this.refused()
+    return reply
+  }
+
+  getHomeSetXml(principalUrl: string) {
+    return getHttpData(principalUrl, 'PROPFIND', HOME_SET_BODY, davHeaders(this.account.authorization, '0'))
+  }
+
+  async #report(accountURL: string, body: string) {
+    return xmlToDisplayNameArr(await this.#ask('REPORT', accountURL, body), 'calendarData', accountURL)
   }
 
   async #discover() {
-    const { syncURL, authorization } = this.account
-    const principal = await askPrincipal(syncURL, authorization)
-    if (typeof principal !== 'string') throw this.refused()
-    const principalUrl = this.#urlOf(xmlToCurrentUserPrincipalHref(principal))
-    const homeSet = await getHttpData(principalUrl, 'PROPFIND', HOME_SET_BODY, davHeaders(authorization, '0'))
+    const principal = xmlToCurrentUserPrincipalHref(await this.checkLogin(this.account.syncURL))
+    const homeSet = await this.getHomeSetXml(this.#urlOf(principal))
     const href = typeof homeSet === 'string' ? xmlToCalendarHomeSetHref(homeSet) : ''
     // A large service sends each user to a host of their own.
     const elsewhere = /^https?:\/\//.test(href) ? new URL(href) : undefined

@@ -1,8 +1,9 @@
 /** `ExchangeClient`: one Exchange account, through Microsoft Graph. It also answers the views' questions about series. */
 import { showToast } from '@/ui-kit/feedback/message'
+import { Pending } from '../../common/records'
 import { format, type GraphEvent } from '../common/graph-events'
 import { AccountStatus, defaultColor, isHolidayCalendar } from '../common/records'
-import type { OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
+import type { EventRow, OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
 import { flatMapInSlices } from '../helpers'
 import { EXCHANGEINFO } from '../providers'
 import { JSON_BODY } from './http'
@@ -82,10 +83,15 @@ export class ExchangeClient extends OAuthClient {
     return this.request<GraphEvent>(`${eventUrl({ accountURL, eventURL })}?${SELECT}`)
   }
 
-  override async insertEvent<Row extends ProviderEvent>(row: Row, taken?: Taken<Row>) {
+  override async insertEvent<Row extends ProviderEvent & Partial<EventRow>>(row: Row, taken?: Taken<Row>) {
     const { timezone, ...event }: GraphEvent = JSON.parse(row.content)
     const url = `${calendarUrl(row.accountURL)}/events`
-    const reply = await this.request<GraphEvent>(url, 'POST', JSON.stringify(event), JSON_BODY)
+    // Graph answers a repeated `transactionId` with the event of the first attempt, whose reply may have been lost.
+    const body = JSON.stringify({ ...event, transactionId: row.localId })
+    let reply = await this.request<GraphEvent>(url, 'POST', body, JSON_BODY)
+    // That first attempt would lack what the user has changed since.
+    if (isResource(reply) && row.synced === Pending.UPDATE)
+      reply = await this.updateEvent({ ...row, eventURL: reply.id })
     if (!isResource(reply)) return reply
     reply.timezone = timezone
     await taken?.({ ...row, eventURL: reply.id, etag: reply.changeKey, content: JSON.stringify(reply) })

@@ -1,12 +1,12 @@
 /** `GoogleClient`: one Google account, through the Calendar API (version 3). */
 import { formatListing, mergeUpdate, type GoogleEvent } from '../common/google-events'
 import { defaultColor, isHolidayCalendar } from '../common/records'
-import type { EventRow, OutsideAccount, OutsideCalendar } from '../common/records'
+import type { EventRow, OutsideAccount, OutsideCalendar, OutsideEvent } from '../common/records'
 import { parseContent } from '../common/stored-content'
-import { flatMapInSlices, logFailure } from '../helpers'
+import { flatMapInSlices, logFailure, toHex } from '../helpers'
 import { GOOGLEINFO } from '../providers'
 import { JSON_BODY } from './http'
-import { isResource, isUnanswered, OAuthClient } from './oauth-client'
+import { hasStatus, isResource, isUnanswered, OAuthClient, type Failure } from './oauth-client'
 import type { ClientHost, Taken } from './outside-calendar-client'
 
 interface CalendarListEntry {
@@ -20,6 +20,18 @@ interface CalendarListEntry {
 
 const PAGE_SIZE = 2500
 const EVENT_FILE_SUFFIX = '@google.com.ics'
+const NOT_FOUND = 404
+const ID_IN_USE = 409
+
+/** Google lets the sender choose a new event's id. With the same id at every attempt, it can't create the event twice. */
+const chosenId = ({ localId }: EventRow) => toHex(new TextEncoder().encode(localId))
+
+const formatEvent = (resource: GoogleEvent, event: OutsideEvent, { accountURL }: OutsideCalendar) => ({
+  accountURL,
+  eventURL: resource.id,
+  etag: resource.etag,
+  content: JSON.stringify(event),
+})
 
 export class GoogleClient extends OAuthClient {
   /** Google's palette for calendars; empty until it has been read. */
@@ -52,22 +64,31 @@ export class GoogleClient extends OAuthClient {
   async getEvents(calendar: OutsideCalendar) {
     const items = await this.#list<GoogleEvent>(`${this.#eventsUrl(calendar)}?maxResults=${PAGE_SIZE}`)
     return flatMapInSlices(formatListing(items, calendar), ({ resource, event }) => [
-      { accountURL: calendar.accountURL, eventURL: resource.id, etag: resource.etag, content: JSON.stringify(event) },
+      formatEvent(resource, event, calendar),
     ])
   }
 
   override async insertEvent(row: EventRow, taken: Taken<EventRow>) {
-    const eventId = await this.#write(row, this.#eventsUrl(row), 'POST', parseContent(row.content).body, taken)
-    // The user may have deleted occurrences before the series could be sent.
-    if (eventId) await this.#cancelOccurrences(row, eventId)
+    const sent = { ...row, eventURL: chosenId(row) }
+    const reply = await this.#create(row)
+    // An earlier attempt has arrived after all.
+    if (hasStatus(reply, ID_IN_USE)) return this.updateEvent(sent, taken)
+    // The event may be at Google although no answer came. A sync must know it as this row's, and a deletion must reach it.
+    if (isResource(reply) || isUnanswered(reply))
+      await this.host.tables.storeEvent({ localId: row.localId, eventURL: sent.eventURL })
+    if (isResource(reply)) await this.#finish(sent, reply, taken)
   }
 
   override async updateEvent(row: EventRow, taken: Taken<EventRow>) {
     const { body } = parseContent(row.content)
-    const atGoogle = await this.request<GoogleEvent>(this.#eventUrl(row))
-    if (!isResource(atGoogle)) return
-    await this.#write(row, this.#eventUrl(row), 'PUT', mergeUpdate(atGoogle, body), taken)
-    await this.#cancelOccurrences(row, this.getEventId(row.eventURL!))
+    const url = this.#eventUrl(row)
+    const atGoogle = await this.request<GoogleEvent>(url)
+    if (isResource(atGoogle)) {
+      await this.#finish(row, await this.request(url, 'PUT', mergeUpdate(atGoogle, body), JSON_BODY), taken)
+    } else if (hasStatus(atGoogle, NOT_FOUND) && row.eventURL === chosenId(row)) {
+      // The insert that got no answer never arrived.
+      await this.#finish(row, await this.#create(row), taken)
+    }
   }
 
   /** An event that Google refuses to delete comes back with the next sync. */
@@ -76,12 +97,12 @@ export class GoogleClient extends OAuthClient {
   }
 
   override async updateCalendar(calendar: OutsideCalendar, taken: Taken<OutsideCalendar>) {
-    const body = JSON.stringify({
-      selected: Boolean(calendar.visible),
-      colorId: this.getColorIdByColor(calendar.color),
-    })
     const url = `${GOOGLEINFO.URL.calendarList}/${encodeURIComponent(this.getCalendarId(calendar.accountURL))}`
-    if (!isUnanswered(await this.request(url, 'PUT', body, JSON_BODY))) await taken(calendar)
+    const changes = { selected: Boolean(calendar.visible), colorId: this.getColorIdByColor(calendar.color) }
+    // The entry is replaced whole, and also holds the user's default reminders and own name for the calendar.
+    let reply = await this.request<CalendarListEntry>(url)
+    if (isResource(reply)) reply = await this.request(url, 'PUT', JSON.stringify({ ...reply, ...changes }), JSON_BODY)
+    if (!isUnanswered(reply)) await taken(calendar)
   }
 
   async getColors() {
@@ -134,17 +155,19 @@ export class GoogleClient extends OAuthClient {
     return pages.flatMap(({ items = [] }) => items)
   }
 
-  /** Gives the event's id when Google has taken it. */
-  async #write(row: EventRow, url: string, method: string, body: string, taken: Taken<EventRow>) {
-    const reply = await this.request<GoogleEvent>(url, method, body, JSON_BODY)
-    if (!isResource(reply)) return undefined
-    await taken({ ...row, eventURL: reply.id, etag: reply.etag })
-    return reply.id
+  #create(row: EventRow) {
+    const body = JSON.stringify({ ...JSON.parse(parseContent(row.content).body), id: chosenId(row) })
+    return this.request<GoogleEvent>(this.#eventsUrl(row), 'POST', body, JSON_BODY)
   }
 
-  /** The replies aren't read: Google refuses those that it has from an earlier update. */
-  async #cancelOccurrences(row: EventRow, eventId: string) {
-    const { childs } = parseContent(row.content, eventId)
-    await Promise.allSettled(childs.map((child) => this.request(this.#eventsUrl(row), 'POST', child, JSON_BODY)))
+  /** Cancels the excluded occurrences. The change counts as taken once Google has the event and has heard of them all. */
+  async #finish(row: EventRow, written: GoogleEvent | Failure | string, taken: Taken<EventRow>) {
+    const { childs } = parseContent(row.content, this.getEventId(row.eventURL!))
+    const replies = await Promise.all(
+      childs.map((child) => this.request(this.#eventsUrl(row), 'POST', child, JSON_BODY)),
+    )
+    // A refusal is no failure: Google refuses the cancellations that it has from an earlier update.
+    if (isResource(written) && !replies.some(isUnanswered))
+      await taken({ ...row, eventURL: written.id, etag: written.etag })
   }
 }

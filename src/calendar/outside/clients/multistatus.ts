@@ -24,6 +24,8 @@ const getNodes = (parent: Document | Element, name: string) =>
 
 const getFirstNode = (parent: Document | Element, name: string) => getNodes(parent, name)[0]
 
+const getFirstNodeHtml = (parent: Element, name: string) => getFirstNode(parent, name)?.innerHTML
+
 /** Empty also for a property that the server lacks: it sends that as an empty element. */
 const firstText = (parent: Element | undefined, name: string) =>
   (parent && getFirstNode(parent, name)?.textContent?.trim()) ?? ''
@@ -34,30 +36,37 @@ export const xmlToCurrentUserPrincipalHref = (xml: string) =>
 export const xmlToCalendarHomeSetHref = (xml: string) =>
   firstText(getFirstNode(parse(xml), 'calendar-home-set'), 'href')
 
-export function readCalendars(xml: string, homeHref: string) {
-  return readMembers(xml, homeHref, (response, accountURL): ListedCalendar[] => {
+interface Members {
+  displayname: ListedCalendar
+  calendarData: ProviderEvent
+}
+
+/** Each gives undefined for a member that is no usable calendar, or event. */
+const READERS: {
+  [Kind in keyof Members]: (response: Element, href: string, collection: string) => Members[Kind] | undefined
+} = {
+  displayname(response, accountURL) {
     const [accountDisplayName, ctag] = [firstText(response, 'displayname'), firstText(response, 'getctag')]
-    const holdsEvents = getFirstNode(response, 'supported-calendar-component-set')?.innerHTML.includes('VEVENT')
-    if (!accountDisplayName || !ctag || !holdsEvents) return []
+    const holdsEvents = getFirstNodeHtml(response, 'supported-calendar-component-set')?.includes('VEVENT')
+    if (!accountDisplayName || !ctag || !holdsEvents) return undefined
     const color = firstText(response, 'calendar-color') || defaultColor
     const visible = Number(!isHolidayCalendar(accountDisplayName))
-    return [{ accountURL, accountDisplayName, ctag, color, visible, canEdit: 0 }]
-  })
-}
+    return { accountURL, accountDisplayName, ctag, color, visible, canEdit: 0 }
+  },
 
-export function readEvents(xml: string, accountURL: string) {
-  return readMembers(xml, accountURL, (response, eventURL): ProviderEvent[] => {
+  calendarData(response, eventURL, accountURL) {
     const etag = firstText(response, 'getetag')
-    return etag ? [{ accountURL, eventURL, etag, content: firstText(response, 'calendar-data') }] : []
-  })
+    return etag ? { accountURL, eventURL, etag, content: firstText(response, 'calendar-data') } : undefined
+  },
 }
 
-/** The reply also describes the collection that was asked, which is none of its members. */
-function readMembers<T>(xml: string, collection: string, read: (response: Element, href: string) => T[]) {
+/** The calendars or the events of a collection. The reply also describes the collection itself, which is left out. */
+export function xmlToDisplayNameArr<Kind extends keyof Members>(xml: string, kind: Kind, collection: string) {
   return flatMapInSlices(smallDocuments(xml), (part) =>
-    getNodes(parse(part), 'response').flatMap((response) => {
+    getNodes(parse(part), 'response').flatMap((response): Members[Kind][] => {
       const href = firstText(response, 'href')
-      return href && href !== collection ? read(response, href) : []
+      const member = href && href !== collection ? READERS[kind](response, href, collection) : undefined
+      return member ? [member] : []
     }),
   )
 }

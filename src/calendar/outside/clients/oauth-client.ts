@@ -17,6 +17,8 @@ export interface TokenReply {
 
 export const isFailure = (reply: unknown): reply is Failure => isJsonObject(reply) && 'errorCode' in reply
 
+export const hasStatus = (reply: unknown, status: number) => isFailure(reply) && reply.errorCode === status
+
 /** The provider may never have seen the request, so it must go again. */
 export const isUnanswered = (reply: unknown) => isFailure(reply) && (reply.errorCode === 0 || reply.errorCode >= 500)
 
@@ -24,8 +26,9 @@ export const isUnanswered = (reply: unknown) => isFailure(reply) && (reply.error
 export const isResource = <T>(reply: T | Failure | string): reply is T => isJsonObject(reply) && !isFailure(reply)
 
 export abstract class OAuthClient extends OutsideCalendarClient {
-  /** The renewal that is under way. Every request that meets 401 meanwhile waits for it. */
-  #renewal: Promise<void> | undefined
+  isRefreshing = false
+  /** The requests that have met 401 and wait for the renewal of the token. */
+  requests: { resend: () => void; fail: (error: unknown) => void }[] = []
 
   /** The address and the fields of the refresh-token grant. */
   protected abstract refreshGrant(): [url: string, fields: Record<string, string>]
@@ -42,13 +45,16 @@ export abstract class OAuthClient extends OutsideCalendarClient {
     let reply = await attempt()
     if (reply.status === 401) {
       // Another request may have renewed the token since this one left.
-      if (authorization === this.account.authorization) {
-        await (this.#renewal ??= this.getTokenSilent().finally(() => (this.#renewal = undefined)))
-      }
+      if (authorization === this.account.authorization) await this.#renewal()
       reply = await attempt()
     }
     if (reply.status >= 500) showToast(`${this.account.source}服务器内部错误`)
     return reply.status && reply.status < 300 ? parse<T>(reply.text) : { errorCode: reply.status }
+  }
+
+  /** Ends the renewal, and lets the waiting requests go again. */
+  clearReuests() {
+    for (const { resend } of this.#endRenewal()) resend()
   }
 
   async getTokenSilent() {
@@ -77,6 +83,23 @@ export abstract class OAuthClient extends OutsideCalendarClient {
       pages.push(reply)
     }
     return pages
+  }
+
+  /** Waits for a new token. Only the first request to ask starts the renewal. */
+  #renewal() {
+    if (!this.isRefreshing) {
+      this.isRefreshing = true
+      this.getTokenSilent().then(
+        () => this.clearReuests(),
+        (error) => this.#endRenewal().forEach(({ fail }) => fail(error)),
+      )
+    }
+    return new Promise<void>((resend, fail) => this.requests.push({ resend, fail }))
+  }
+
+  #endRenewal() {
+    this.isRefreshing = false
+    return this.requests.splice(0)
   }
 }
 

@@ -43,11 +43,16 @@ test('an event goes to the form of Graph and back', () => {
   expect(format(JSON.parse(reverseFormat(event).content), {})).toMatchObject(event)
 })
 
-test('a Google series keeps its rule and its other recurrence lines, wherever the rule stands', () => {
+test('a Google series keeps its default reminders and its other recurrence lines, wherever the rule stands', () => {
   const day = { date: '2023-03-01' }
-  const atGoogle = { start: day, end: day, recurrence: ['EXDATE;VALUE=DATE:20230302', 'RRULE:FREQ=DAILY'] }
+  const atGoogle = {
+    start: day,
+    end: day,
+    reminders: { useDefault: true },
+    recurrence: ['EXDATE;VALUE=DATE:20230302', 'RRULE:FREQ=DAILY'],
+  }
   const updated = JSON.parse(mergeUpdate(atGoogle, requestBodies(formatGoogle(atGoogle, {})).body))
-  expect(updated).toMatchObject({ start: day, recurrence: atGoogle.recurrence.toReversed() })
+  expect(updated).toMatchObject({ ...atGoogle, recurrence: atGoogle.recurrence.toReversed() })
 })
 
 test.each([

@@ -108,5 +108,7 @@ export function mergeUpdate(atGoogle: GoogleEvent, body: string): string {
   const changed: GoogleEvent = JSON.parse(body)
   if (changed.recurrence?.length)
     changed.recurrence.push(...(atGoogle.recurrence ?? []).filter((line) => !isRuleLine(line)))
+  // The calendar's default reminders are never shown here, so the user can't have removed them.
+  if (!changed.reminders && atGoogle.reminders?.useDefault) changed.reminders = atGoogle.reminders
   return JSON.stringify({ ...atGoogle, ...changed })
 }

@@ -15,6 +15,7 @@ export interface GraphEvent {
   '@odata.etag'?: string
   changeKey?: string
   iCalUId?: string
+  transactionId?: string
   type?: 'singleInstance' | 'occurrence' | 'exception' | 'seriesMaster'
   seriesMasterId?: string
   subject?: string

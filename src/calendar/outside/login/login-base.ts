@@ -3,6 +3,9 @@ import { getJsonParse, isJSON } from '@/base/common/json'
 import { FORM_BODY, send, type RequestHeaders } from '../clients/http'
 
 export class OutsideLoginBase {
+  /** The provider's sign-in page. Empty for a login with a password. */
+  authCodeUrl = ''
+
   constructor(
     readonly type: string,
     readonly username = '',

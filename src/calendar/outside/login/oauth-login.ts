@@ -15,6 +15,11 @@ const VERIFIER_LENGTH = 64
 export class LoginRefusal extends Error {}
 
 class OAuthLogin extends OutsideLoginBase {
+  constructor(type: Source, authCodeUrl: string) {
+    super(type)
+    this.authCodeUrl = authCodeUrl
+  }
+
   async ask<T>(url: string, body?: string, headers?: RequestHeaders) {
     const reply = await this.request<T>(url, body ? 'POST' : 'GET', body, headers)
     if (reply.error) throw new LoginRefusal(MESSAGE[reply.error] ?? MESSAGE.other)
@@ -43,16 +48,16 @@ const accountAt = (provider: { source: Source; URL: { syncURL: string } }, name:
 
 async function google() {
   const { client_id, client_secret, redirect_uri, scope, URL } = GOOGLEINFO
-  // Google gives a refresh token only for these two.
-  const code = await askForCode(URL.login, {
+  const login = new OAuthLogin('google', URL.login)
+  const code = await askForCode(login.authCodeUrl, {
     client_id,
     redirect_uri,
     scope,
+    // Google gives a refresh token only with these two.
     access_type: 'offline',
     prompt: 'consent',
   })
   if (!code) return undefined
-  const login = new OAuthLogin('google')
   const tokens = await login.redeem(URL.token, { client_id, client_secret, redirect_uri, code })
   const { email } = await login.ask<{ email: string }>(URL.userinfo, undefined, { Authorization: tokens.authorization })
   return { ...accountAt(GOOGLEINFO, email), ...tokens }
@@ -62,7 +67,8 @@ async function exchange() {
   const { client_id, redirect_uri, scopes: scope, URL } = EXCHANGEINFO
   const code_verifier = createRandomStr(VERIFIER_LENGTH)
   const digest = btoa(String.fromCharCode(...(await sha256(code_verifier))))
-  const code = await askForCode(`${URL.login}/oauth2/v2.0/authorize`, {
+  const login = new OAuthLogin('exchange', `${URL.login}/oauth2/v2.0/authorize`)
+  const code = await askForCode(login.authCodeUrl, {
     client_id,
     redirect_uri,
     scope,
@@ -71,7 +77,6 @@ async function exchange() {
     code_challenge_method: 'S256',
   })
   if (!code) return undefined
-  const login = new OAuthLogin('exchange')
   const tokens = await login.redeem(URL.token, { client_id, redirect_uri, scope, code, code_verifier })
   const user = await login.ask<{ mail: string; userPrincipalName: string }>(`${URL.syncURL}/me`, undefined, {
     Authorization: tokens.authorization,
@@ -82,9 +87,9 @@ async function exchange() {
 /** The token only serves to fetch a CalDAV password, with which the account then syncs. */
 async function dingtalk() {
   const { client_id, clientSecret, device, redirect_uri, URL } = DINGTALKINFO
-  const code = await askForCode(URL.login, { client_id, redirect_uri, scope: 'openid', prompt: 'consent' })
+  const login = new OAuthLogin('dingtalk', URL.login)
+  const code = await askForCode(login.authCodeUrl, { client_id, redirect_uri, scope: 'openid', prompt: 'consent' })
   if (!code) return undefined
-  const login = new OAuthLogin('dingtalk')
   const grant = JSON.stringify({ clientId: client_id, clientSecret, code, grantType: 'authorization_code' })
   const { accessToken } = await login.ask<{ accessToken: string }>(URL.userAccessToken, grant, JSON_BODY)
   const { username, password } = await login.ask<{ username: string; password: string }>(

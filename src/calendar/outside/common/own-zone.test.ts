@@ -1,0 +1,36 @@
+import { afterAll, describe, expect, test, vi } from 'vitest'
+import { getChilds } from '../../common/occurrences'
+import { startsInOwnZone } from './own-zone'
+import type { OutsideCalendar } from './records'
+import { eventsOfRow } from './stored-content'
+
+afterAll(() => void vi.unstubAllEnvs())
+
+describe.each(['Asia/Shanghai', 'America/Los_Angeles', 'Europe/Paris', 'Pacific/Kiritimati'])(
+  'on a computer in %s',
+  (zone) => {
+    test.each([
+      [
+        'an exclusion holds after the clocks have changed',
+        'DTSTART;TZID=Europe/Paris:20270322T080000\nRRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=3\nEXDATE;TZID=Europe/Paris:20270329T080000',
+        ['03-22T07', '04-05T06'],
+      ],
+      [
+        "weekdays are the event's own, up to the very end",
+        'DTSTART;TZID=America/New_York:20270301T200000\nRRULE:FREQ=WEEKLY;UNTIL=20270309T010000Z;BYDAY=MO,WE',
+        ['03-02T01', '03-04T01', '03-09T01'],
+      ],
+      [
+        'a whole day keeps its date',
+        'DTSTART;VALUE=DATE:20200101\nRRULE:FREQ=MONTHLY;BYMONTHDAY=1',
+        ['03-01T00', '04-01T00'],
+      ],
+    ])('%s', (_, lines, expected) => {
+      vi.stubEnv('TZ', zone)
+      const row = { localId: 'a', accountURL: 'c', content: `BEGIN:VEVENT\n${lines}\nEND:VEVENT` }
+      const events = eventsOfRow(row, { source: 'caldav' } as OutsideCalendar)
+      const shown = getChilds(events, Date.parse('2027-03-01'), Date.parse('2027-04-30'), startsInOwnZone)
+      expect(shown.map(({ dtStart }) => new Date(dtStart).toISOString().slice(5, 13))).toEqual(expected)
+    })
+  },
+)

@@ -1,0 +1,34 @@
+/**
+ * Expands an outside series as its provider does: by the days and the clock of the event's own zone. The provider names
+ * cancelled and changed occurrences by those starts, so with any others they would come back or show twice.
+ */
+import { DAY_MS } from '../../common/dates.ts'
+import { isSet, type EventRecord } from '../../common/records.ts'
+import { occurrenceStarts } from '../../common/recurrence/create-instances.ts'
+import { ruleFormat } from '../../common/recurrence/rule.ts'
+import { basicForm, instantOf, wallTime } from './wall-time.ts'
+
+/** Any time of a day, in any zone, lies this close to the computer's noon of that day. */
+const MARGIN_MS = 2 * DAY_MS
+
+/** Graph doesn't tell a series' zone; the one in the record is only a default. */
+const zoneOf = ({ allDay, source, timezone }: EventRecord) =>
+  isSet(allDay) ? 'UTC' : source === 'exchange' ? undefined : timezone
+
+export function startsInOwnZone(start: number, event: EventRecord, lower: number, upper: number): number[] {
+  const zone = zoneOf(event)
+  if (!event.rule || !zone) return occurrenceStarts(start, event, lower, upper)
+
+  const { COUNT, UNTIL = Infinity } = ruleFormat(event.rule) ?? {}
+  const last = COUNT ? upper : Math.min(upper, Math.max(UNTIL, start))
+  const [from, to] = [lower - MARGIN_MS, last + MARGIN_MS]
+  if (start > last || lower > last) return []
+
+  // The general expansion finds the days. It runs in the computer's zone, where no change of the clocks moves a noon to another day.
+  const [firstDay, clock] = wallTime(start, zone).split('T')
+  const firstNoon = new Date(`${firstDay}T12:00`).getTime()
+  return occurrenceStarts(firstNoon, { rule: event.rule.replace(/UNTIL=[^;]*/, '') }, from, to)
+    .filter((noon) => noon >= from && noon <= to)
+    .map((noon) => (noon === firstNoon ? start : instantOf(basicForm(`${wallTime(noon).slice(0, 10)}T${clock}`), zone)))
+    .filter((each) => each <= last)
+}
