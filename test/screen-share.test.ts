@@ -116,7 +116,7 @@ test('a running batch refuses a drop; a cancelled or failed one ends, and the ne
 
   Object.assign(phone.behaviour, { silent: false, status: { [UPLOAD]: 500 } })
   await dropOnPicture(page, files)
-  await toast('Transfer failed')
+  await page.waitForSelector('.upload ::-p-text(Transfer failed)')
   phone.behaviour.status = {}
   await dropOnPicture(page, [file('c', 30)])
   await untilSent()

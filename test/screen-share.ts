@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core'
 /** The page must show `/screenshare`. */
 export async function shareScreen(page: Page, address: string) {
   await page.locator('#phone-address').fill(address)
-  await page.keyboard.press('Enter')
+  await page.click('.share-page form button')
   await untilPlaying(page)
 }
 

@@ -18,6 +18,7 @@ const MODULES = [
   'notes/sync/pull',
   'notes/store/note-store',
 ]
+const STORED_PICTURE = 'img[src*="/api/file/webdisk/"]'
 const PHOTO = resolve('test/fixtures/album/south-west.jpg')
 
 let site: WebSite
@@ -83,7 +84,7 @@ test('a window that a sign-in ends in hands the code to the page that opened it,
   expect(await heard).toEqual({ key: 'authCode', value: 'abc' })
 })
 
-test('a note is written, copied from, saved, and pulled by the other browser', async () => {
+test('a note is written, copied from, given a picture, saved, and pulled by the other browser', async () => {
   const frame = await openNote(page)
   await page.keyboard.type('milk')
   await frame.click('p', { count: 2, offset: { x: 8, y: 8 } })
@@ -91,12 +92,22 @@ test('a note is written, copied from, saved, and pulled by the other browser', a
   await frame.click('h1')
   await withCtrl('v')
   await frame.waitForSelector('h1::-p-text(milk)')
+  await frame.click('p')
+  const [blankPaper, drag] = [
+    { x: 640, y: 750 },
+    { items: [], files: [PHOTO], dragOperationsMask: 1 },
+  ]
+  await page.mouse.dragEnter(blankPaper, drag)
+  await page.mouse.drop(blankPaper, drag)
+  await frame.waitForSelector(STORED_PICTURE)
   await goTo('/note')
   await expect.poll(() => site.cloud.notes.records.all('notes')).toMatchObject([{ title: 'milk' }])
 
   const { guid } = site.cloud.notes.records.all('notes')[0]!
   await other.evaluate('getLastestSyncData()')
-  await (await openNote(other, `?guid=${guid}`)).waitForSelector('p::-p-text(milk)')
+  const pulled = await openNote(other, `?guid=${guid}`)
+  await pulled.waitForSelector(STORED_PICTURE)
+  expect(await pulled.$eval('h1', (title) => title.textContent)).toBe('milk')
 })
 
 test('a file goes up in parts, and comes down again in the other browser', async () => {

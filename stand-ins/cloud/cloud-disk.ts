@@ -170,5 +170,10 @@ function complete(file: DiskFile) {
 const bytesAnswer = (body: Uint8Array, type: string | null) =>
   new RawAnswer({
     body,
-    headers: { 'content-type': type || 'application/octet-stream', 'content-length': `${body.length}` },
+    headers: {
+      'content-type': type || 'application/octet-stream',
+      'content-length': `${body.length}`,
+      // Without this a link to a file on another origin would replace the page instead of downloading.
+      'content-disposition': 'attachment',
+    },
   })

@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { startPhone, type StandInPhone } from '../../stand-ins/phone.ts'
+import { until } from '../../test/program.ts'
 import { dropOnPicture, shareScreen } from '../../test/screen-share.ts'
 import { startWebSite } from '../../test/web-site.ts'
 import { SUITE } from '../web-host.ts'
@@ -20,7 +21,7 @@ const SAMPLE_FRAMES = 75
 const FRAME_SECONDS = 0.016
 const FILE_BYTES = 1024 ** 3
 const SHARE_OF_CURL = 0.7
-const MEMORY_LOOK_MS = 100
+const MEMORY_LOOK_MS = 500
 
 /** Notes when each frame arrives, before the program's own listener has it. */
 const NOTE_ARRIVALS = `
@@ -80,8 +81,11 @@ async function dropLargeFile(page: Page, phone: StandInPhone): Promise<BenchRow[
     const looks = setInterval(async () => memory.push(await browserMemory(page)), MEMORY_LOOK_MS)
     const dropMs = await timed(async () => {
       await dropOnPicture(page, [file])
-      await page.waitForSelector('.upload')
-      await page.waitForSelector('.upload', { hidden: true })
+      await until(
+        () => phone.requests.some(({ method, query }) => method === 'POST' && query.index),
+        'the file',
+        LATER_MS,
+      )
     }).finally(() => clearInterval(looks))
     return [
       { name: 'File drop: 1 GB, against 0.7 of the speed of curl (ms)', value: dropMs, target: curlMs / SHARE_OF_CURL },

@@ -31,6 +31,11 @@ export default function dropfile(editor: Editor) {
   editor.on('dragstart', ({ target }) => {
     isSymbolDragged = matches(target, '[data-qnote-tag="qnote-symbol"]')
   })
+  // The blank paper below the text isn't editable: a browser would open a file that is dropped there.
+  editor.on('dragover', (event) => {
+    const isBelowText = event.target === editor.getDoc().documentElement
+    if (isBelowText && event.dataTransfer?.types.includes('Files')) event.preventDefault()
+  })
   editor.on('drop', (event) => {
     const isSymbol = isSymbolDragged
     isSymbolDragged = false

@@ -1,9 +1,9 @@
 /** Sends the files that are dropped on the picture to the phone: announces them together, then uploads one by one. */
+import { ref } from 'vue'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { PORTS } from '@/base/common/ports'
 import { randomUuid } from '@/base/common/random-words'
-import { t } from '@/base/texts'
 import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
 import type { Picture } from './phone-input'
@@ -17,6 +17,8 @@ const PROBE_BYTES = 10
 
 /** Present from a drop to the end of its batch. */
 let batch: AbortController | undefined
+/** The last batch stopped at a failure. Its figures can't tell: a refused file has been sent in full. */
+export const hasFailed = ref(false)
 
 /** Resolves with false while an earlier batch is being sent. The uploads go on after it has resolved. */
 export async function dropFiles(event: DragEvent, address: string, picture: Picture): Promise<boolean> {
@@ -91,6 +93,7 @@ async function sendBatch(address: string, files: File[], record: { id: string },
   const progress = files.map(({ size }) => ({ loaded: 0, total: size }))
   store.setUploadPercent([...progress])
   store.setProgressVisible(true)
+  hasFailed.value = false
   try {
     await post(`${service}/pc_file_manager/drop_files_info`, JSON.stringify(record), signal)
     for (const [index, file] of files.entries()) {
@@ -105,7 +108,7 @@ async function sendBatch(address: string, files: File[], record: { id: string },
   } catch (error) {
     if (signal.aborted) return
     commonLog(`[screenShare] A drop failed: ${errorText(error)}`, 'error')
-    $message.error(t('home.chuan-shu-shi-bai'))
+    hasFailed.value = true
   }
 }
 
