@@ -9,15 +9,16 @@ const SLOWEST_SHARE = 1.5
 const LINE = `<p>${'字'.repeat(30)}<strong>${'词'.repeat(9)}</strong>${'句'.repeat(10)}</p>`
 /** Leaves room for the keys. */
 const NOTE = LINE.repeat(203)
-/** The same words in 200 decorations, every fourth of them a highlight. */
-const DECORATED_NOTE = LINE.repeat(3) + (decoratedLine().repeat(3) + highlightedLine()).repeat(50)
+/** The same words in 200 decorations, every fifth of them a highlight. */
+const DECORATED_NOTE =
+  LINE.repeat(3) + (['border', 'slash', 'angle', 'quote'].map(decoratedLine).join('') + highlightedLine()).repeat(40)
 const SLOWEST_DECORATED_SHARE = 2
 
-function decoratedLine() {
-  const marker = (position: number) => `<qnote-font type="border" vcolor="red" position="${position}"></qnote-font>`
+function decoratedLine(type: string) {
+  const marker = (position: number) => `<qnote-font type="${type}" vcolor="red" position="${position}"></qnote-font>`
   return LINE.replace(
     /<strong>.*<\/strong>/,
-    `${marker(0)}<qnote-underline scolor="red" vcolor="red" outer="border" height="2">$&</qnote-underline>${marker(1)}`,
+    `${marker(0)}<qnote-underline scolor="red" vcolor="red" outer="${type}" height="2">$&</qnote-underline>${marker(1)}`,
   )
 }
 

@@ -1,7 +1,7 @@
 /** The canvas behind the text on which highlights and the selection are drawn. It covers the window, not the note. */
 import type { Editor } from 'hugerte'
 import { colourMapVariables } from '../shared/colours'
-import { findInNote } from '../shared/dom'
+import { findAll, TRANSIENT } from '../shared/dom'
 import { selectionHighlightRects } from '../shared/selection-rects'
 import { oncePerFrame } from '../shared/throttle'
 import { isEmptyDecoration } from './bodies'
@@ -24,15 +24,17 @@ export function addOverlay(editor: Editor) {
 
   function drawMarkOverlay() {
     const shapes = [...markShapes(editor, markColours), ...selectionShapes(editor)]
+    if (!shapes.length && !canvas.width) return
     const { width, height } = canvas.getBoundingClientRect()
     // Most keys move no highlight, and painting costs far more than measuring.
     const wanted = JSON.stringify([width, height, shapes])
-    if (wanted !== drawn) paint(canvas, shapes, width, height)
+    if (wanted !== drawn || !canvas.width) paint(canvas, shapes, width, height)
     drawn = wanted
   }
 
   const redraw = oncePerFrame(editor, drawMarkOverlay)
-  editor.on('qnoteDrawMak qnoteDrawSelection SetContent input change keyup FormatApply FormatRemove', redraw)
+  editor.on('qnoteDrawMak qnoteDrawSelection SetContent input change FormatApply FormatRemove', redraw)
+  editor.on('keyup', ({ key }) => void ((key === 'Backspace' || key === 'Delete') && redraw()))
   win.addEventListener('scroll', redraw)
   win.addEventListener('resize', redraw)
   // Pictures that load and tips that open push the text down without any event of the editor.
@@ -41,14 +43,34 @@ export function addOverlay(editor: Editor) {
   editor.on('remove', () => growth.disconnect())
 }
 
-function markShapes(editor: Editor, colours: Record<string, string>): Shape[] {
+/** A long note has hundreds of highlights, and this runs for every key. */
+function blocksInView(editor: Editor): Element[] {
+  if (!editor.getBody().querySelector('qnote-mark')) return []
+  const blocks = findAll(editor.getBody(), `:scope > :not(${TRANSIENT})`)
+  const firstWhere = (isReached: (box: DOMRect) => boolean) => {
+    let [low, high] = [0, blocks.length]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (isReached(blocks[middle]!.getBoundingClientRect())) high = middle
+      else low = middle + 1
+    }
+    return low
+  }
   const { innerHeight } = editor.getWin()
-  return findInNote(editor, 'qnote-mark:not([type="1"])')
+  return blocks.slice(
+    firstWhere(({ bottom }) => bottom > 0),
+    firstWhere(({ top }) => top >= innerHeight),
+  )
+}
+
+function markShapes(editor: Editor, colours: Record<string, string>): Shape[] {
+  return blocksInView(editor)
+    .flatMap((block) => findAll(block, 'qnote-mark:not([type="1"])'))
     .filter((mark) => !isEmptyDecoration(mark))
     .flatMap((mark) => {
       const colour = colours[`--font-mark-${mark.getAttribute('vcolor')}`] ?? colours['--font-mark-yellow']!
       return [...mark.getClientRects()]
-        .filter(({ top, bottom, width }) => width && bottom > 0 && top < innerHeight)
+        .filter(({ width }) => width)
         .map(({ left, right, top, bottom, height }): Shape => {
           const lean = height / LEAN_HEIGHT
           const [above, below] = [top - 1, bottom + 1]
