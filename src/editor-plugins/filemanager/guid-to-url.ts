@@ -20,11 +20,13 @@ export async function resolveFile(editor: Editor, request: Request) {
   const addresses = await addressesOf(id && domain ? { metaId: id, domain } : storedFileOf(editor, guid))
   if (editor.removed) return
   if (uid && addresses) editor.uploadSuccessStore[uid] = { src: addresses.origin, guid }
-  const found = findFileBlock(editor, uid)
-  if (addresses) await (SHOW[found?.element ?? ''] ?? showByGuid)(editor, request, addresses)
+  if (addresses) await showFile(editor, request, addresses)
   // Without its block, the request is one of a note that has been left.
-  else if (found || !uid) giveUpLater(editor, request)
+  else if (!uid || findFileBlock(editor, uid)) giveUpLater(editor, request)
 }
+
+export const showFile: Show = (editor, request, addresses) =>
+  (SHOW[findFileBlock(editor, request.uid)?.element ?? ''] ?? showByGuid)(editor, request, addresses)
 
 function giveUpLater(editor: Editor, { uid, guid, id, domain, filename }: Request) {
   const timer = later(editor, editor.noResourceLoadPendingTime, () => {

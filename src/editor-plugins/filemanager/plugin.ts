@@ -1,5 +1,6 @@
 /** The one place where the blocks of a note reach the page's file services. */
 import type { Editor } from 'hugerte'
+import { setCaretAfter } from '../shared/caret'
 import { TRANSIENT } from '../shared/dom'
 import { later, listen } from '../shared/events'
 import { checkFileSize } from '../shared/limits'
@@ -66,6 +67,7 @@ export default function filemanager(editor: Editor) {
 function leaveInsertedBlock(editor: Editor) {
   const block = editor.selection.getNode()
   if (!block.matches('[contenteditable="false"][data-qnote-tag]:is([data-file-uid], :has([data-file-uid]))')) return
+  if (block.parentNode !== editor.getBody()) return setCaretAfter(editor, block)
   let line = block.nextElementSibling
   if (!line?.matches(`p:not([contenteditable="false"], ${TRANSIENT})`)) {
     line = editor.dom.create('p', {}, '<br data-mce-bogus="1">')

@@ -5,6 +5,7 @@ import { findInNote } from '../shared/dom'
 import { fire } from '../shared/events'
 import { fileManager } from '../shared/resources'
 import { removeFileBlock, setResourceData } from './file-blocks'
+import { showFile } from './guid-to-url'
 
 const WAITING = '[data-file-uid]:is(.prehide, .prehide *, :not([data-file-done="1"]))'
 
@@ -12,13 +13,14 @@ export function restoreFileBlocks(editor: Editor) {
   const waiting = findInNote(editor, WAITING)
   for (const resource of waiting) {
     const uid = resource.dataset.fileUid!
+    // Writes back what the block has learnt since.
     setResourceData(editor, uid, {})
     const { fileDone, guid, filename } = resource.dataset
+    const resolved = editor.uploadSuccessStore[uid]
+    if (resource.matches('video')) showVideoFacts(editor, uid)
     if (fileDone !== '1') removeFileBlock(editor, uid)
-    else {
-      if (resource.matches('video')) showVideoFacts(editor, uid)
-      fire(editor, 'GuidToURL', { uid, guid, filename })
-    }
+    else if (resolved) void showFile(editor, { uid, guid }, { origin: resolved.src, thumb: '' })
+    else fire(editor, 'GuidToURL', { uid, guid, filename })
   }
   if (!waiting.length) return
   editor.getContent()

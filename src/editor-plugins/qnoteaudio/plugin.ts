@@ -46,7 +46,10 @@ export default function qnoteaudio(editor: Editor) {
 
   listen(editor, 'endRecordingAudio', () => endAll(editor, true))
   listen(editor, 'cancelRecordingAudio', () => endAll(editor, false))
-  listen(editor, 'QnoteChange', () => registry.prune())
+  listen(editor, 'QnoteChange', () => {
+    reportInterruption(editor)
+    registry.prune()
+  })
   editor.on('remove', () => registry.clear())
   editor.on('Undo Redo', () => settleAfterUndo(editor))
   editor.on('init', () => listenAudioProgress(editor))
@@ -115,9 +118,14 @@ function wireButtons(editor: Editor) {
   delegateEvent(editor, '.plugin-audio-null-retry', 'click', recover)
 }
 
+function reportInterruption(editor: Editor) {
+  if (editor.metaDataAudioMedia.recording) showMessage(editor, 'warning', '录音添加失败')
+}
+
 /** No recording goes on through an undo or a redo, and nothing goes on playing. */
 function settleAfterUndo(editor: Editor) {
   const registry = editor.metaDataAudioMedia
+  reportInterruption(editor)
   toReadyOnlyStatus(editor)
   registry.adoptBlocks()
   for (const view of findInNote(editor, RECORDING_VIEW)) registry.find(idOf(view))?.clear()

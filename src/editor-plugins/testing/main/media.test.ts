@@ -182,6 +182,21 @@ test.each([
   expect(await content()).not.toContain('copy=')
 })
 
+test('a picture that is dragged within the note moves, and keeps its file', async () => {
+  await load('<p>one^</p><p>two</p><p>three</p>')
+  await drop({ files: [PICTURE] })
+  await settled()
+  const names = await attributes('filename')
+  await frame.hover('.plugin-image')
+  await page.mouse.down()
+  const { x, y } = await (await frame.$('body > p:last-of-type'))!.clickablePoint()
+  await page.mouse.move(x, y, { steps: 8 })
+  await pause(100)
+  await page.mouse.up()
+  await expect.poll(content).toContain('three</p><qnote-image')
+  expect(await attributes('filename')).toEqual(names)
+})
+
 test('a picture from a web page is fetched, and a copy without a source ends at once', async () => {
   await load('<p>^</p>')
   const address = await page.evaluate(`document.createElement('canvas').toDataURL()`)

@@ -82,6 +82,18 @@ test('a second recording ends the first, takes the next number, and is saved whe
   expect((await content()).match(/name="录音\d*"/g)).toEqual(['name="录音"', 'name="录音4"', 'name="录音5"'])
 })
 
+test('a pasted recording gets the next number and a file of its own', async () => {
+  await record()
+  await click('end')
+  await expect.poll(content).toContain('<qnote-audio ')
+  await frame.click('.audio-icon')
+  await press('Control+c')
+  await expect.poll(messages).toEqual(['复制成功'])
+  await frame.click('body > p:last-of-type')
+  await press('Control+v')
+  await expect.poll(content).toMatch(/name="录音1" (filename="[^"]+").*name="录音2" (?!\1)/)
+})
+
 test('the time limit ends a recording', async () => {
   await page.evaluate(() => editor.options.set('qnote_record_limit_time', 1500))
   await record()
@@ -117,7 +129,7 @@ test.each([
 ])('%s takes a running recording away', async (_name, interrupt) => {
   await record()
   await interrupt()
-  expect([await hasBlock(), await content()]).toEqual([false, '<p>a</p><p>z</p>'])
+  expect([await hasBlock(), await content(), await messages()]).toEqual([false, '<p>a</p><p>z</p>', ['录音添加失败']])
 })
 
 test('a running recording is not deleted by a key', async () => {
