@@ -11,6 +11,12 @@ export interface Failure {
   error: string
 }
 
+/** The first failure among the files of a move, copy or split. The other rows have their files. */
+export interface RowFailure extends Failure {
+  /** These rows are as before the edit, or deleted if it made them: the sync service must not be told of them. */
+  undoneIds?: number[]
+}
+
 export interface ChosenItem {
   originPath: string
   fileName?: string
@@ -43,12 +49,12 @@ declare module '@/base/common/bridge' {
     'album/saveData': (choice: { selectList: ChosenItem[] }) => { data: string } | Failure | undefined
     /** A listener: 1 for each chunk, "ok" at the end, also after a cancel. */
     'album/copyData': (transfer: FileTransfer) => { message: 1 | 'ok' } | Failure
-    'album/copysData': (transfer: RowTransfer) => Failure | undefined
+    'album/copysData': (transfer: RowTransfer) => RowFailure | undefined
     'album/moveData': (transfer: FileTransfer) => Partial<Failure>
-    'album/movesData': (transfer: RowTransfer) => Failure | undefined
+    'album/movesData': (transfer: RowTransfer) => RowFailure | undefined
     'album/getThumb': (thumbnail: { savePath: string; buffer: Uint8Array }) => { message: 'ok' } | Failure
     /** The rows with the MD5 of their new files. A failure lists the rows whose files were written all the same. */
-    'album/saveGroups': (split: { insertData: EditedRow[] }) => EditedRow[] | (Failure & { savedList?: EditedRow[] })
+    'album/saveGroups': (split: { insertData: EditedRow[] }) => EditedRow[] | (RowFailure & { savedList?: EditedRow[] })
     'album/existsFile': (choice: { selectList: ChosenItem[] }) => {
       existsList: ChosenItem[]
       noExistsList: ChosenItem[]

@@ -1,4 +1,5 @@
 /** The rows of `AlbumSync.db`. The sync service owns the schema; these are the columns that the program relies on. */
+import { isLocalAddress, localAddress } from '@/platform/common/local-address'
 
 export enum MediaType {
   OTHER = 0,
@@ -102,7 +103,5 @@ export const pathsOf = ({ save_dir, thumb_data, original_data }: AlbumRow): Item
   originUrl: (save_dir ?? '') + (original_data ?? ''),
 })
 
-const SCHEME = 'localapp://'
-
-export const withoutScheme = (address: string) => (address.startsWith(SCHEME) ? address.slice(SCHEME.length) : address)
-export const withScheme = (path: string) => SCHEME + withoutScheme(path)
+/** A row's `save_dir` may be an address already. */
+export const withScheme = (path: string) => (isLocalAddress(path) ? path : localAddress(path))

@@ -12,7 +12,7 @@ import { testAlbum } from './test-album'
 vi.mock('node:fs/promises', { spy: true })
 vi.stubEnv('DISPLAY', '')
 
-const { call, files, row, saveDir } = testAlbum()
+const { call, dao, files, insert, row, saveDir } = testAlbum()
 
 const MIB = 1024 * 1024
 const FAILED = [{ error: expect.any(String) }]
@@ -54,6 +54,14 @@ test('a photo that is copied or saved onto itself stays untouched', async () => 
     { data: originPath },
   ])
   expect([text('a.jpg'), statSync(originPath).ino]).toEqual(['a.jpg', ino])
+})
+
+test('a name with "#" and "%" gets an address that leads back to its file', async () => {
+  file('#1 100%25.jpg')
+  const [item] = await dao.getDetail({ id: insert({ save_dir: files, original_data: '/#1 100%25.jpg' }) })
+  expect(item!.originURL).toBe(`localapp://${files}/%231 100%2525.jpg`)
+  await saveTo(at('saved.jpg'), { originPath: item!.originURL, fileName: 'a.jpg' })
+  expect(text('saved.jpg')).toBe('#1 100%25.jpg')
 })
 
 test('saving into a folder overwrites nothing, stays inside it, and tells of a failure', async () => {

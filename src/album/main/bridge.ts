@@ -4,6 +4,7 @@ import type { BridgeHandlers } from '@/base/main/bridge'
 import { databaseOperations, runDataBaseMethod } from '@/data/main/database-operations'
 import { on } from '@/platform/main/channels'
 import { createAlbumDao, type AlbumDao } from './dao/album-dao'
+import { AlbumDatabase } from './dao/album-database'
 import {
   analysisLocalFile,
   exists,
@@ -25,8 +26,8 @@ const answering =
   async (request: Request, reply: (answer: Answer) => void) =>
     reply(await method(request))
 
-export function albumBridge(sendCommand: SendCommand) {
-  const dao = createAlbumDao()
+export function albumBridge(sendCommand: SendCommand, database = new AlbumDatabase()) {
+  const dao = createAlbumDao(database)
   const operations = databaseOperations(() => dao, Object.keys(dao) as (keyof AlbumDao)[])
 
   return {
@@ -39,11 +40,11 @@ export function albumBridge(sendCommand: SendCommand) {
 
     makeDir: answering(makeDir),
     saveData: answering(saveData),
-    copysData: answering(copysData),
+    copysData: async (rows, reply) => reply(await copysData(database, rows)),
     moveData: answering(moveData),
-    movesData: answering(movesData),
+    movesData: async (rows, reply) => reply(await movesData(database, rows)),
     getThumb: answering(getThumb),
-    saveGroups: answering(saveGroups),
+    saveGroups: async (rows, reply) => reply(await saveGroups(database, rows)),
     existsFile: answering(existsFile),
     existFile: async ({ save_dir, original_data }, reply) => reply(await exists(save_dir + original_data)),
     getLocalFileStatInfo: answering(getLocalFileStatInfo),

@@ -11,6 +11,7 @@ import { addSampleAlbum } from '../../../stand-ins/sync-service/sample-album'
 import type { AlbumRow } from '../common/rows'
 import { albumBridge } from './bridge'
 import { createAlbumDao } from './dao/album-dao'
+import { AlbumDatabase } from './dao/album-database'
 
 /**
  * Each test starts with: 1 IMG_1, 2 IMG_2, 3 to 5 a burst, 6 a video and 7 the recycled IMG_3 on the camera (bucket 100),
@@ -23,8 +24,9 @@ export function testAlbum() {
   vi.stubGlobal('__log', fakeLogByWeb())
   mkdirSync(databaseFolder(), { recursive: true })
   const database = openAlbumDatabase(databaseFolder())
-  const dao = createAlbumDao()
-  const bridge = albumBridge(async () => {})
+  const shared = new AlbumDatabase()
+  const dao = createAlbumDao(shared)
+  const bridge = albumBridge(async () => {}, shared)
 
   beforeEach(async () => {
     rmSync(files, { recursive: true, force: true })

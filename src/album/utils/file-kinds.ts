@@ -29,14 +29,7 @@ export function getFileTypeToInt(mimeType: string): MediaType {
 
 /** The file's own type; where the system knows none, the one of its extension. */
 export async function mimeTypeOf({ name, type }: { name: string; type?: string }): Promise<string> {
-  const found = type || (await typeOfExtension(extensionOf(name)))
+  const found = type || (await import('mime-types')).types[extensionOf(name)]
   if (!found) throw new Error(`The type of ${name} is unknown`)
   return found
-}
-
-/** From the bare table, since `mime-types` needs Node. Of several types, a picture's or a video's is taken. */
-async function typeOfExtension(extension: string): Promise<string | undefined> {
-  const table = (await import('mime-db/db.json')).default as Record<string, { extensions?: string[] }>
-  const types = Object.keys(table).filter((type) => table[type]!.extensions?.includes(extension))
-  return types.find((type) => getFileTypeToInt(type) !== MediaType.OTHER) ?? types[0]
 }

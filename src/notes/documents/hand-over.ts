@@ -48,15 +48,15 @@ async function localFiles(rows: DocumentRow[]) {
   return { paths: present.map(({ domainAddr }) => domainAddr!), list: present.map(({ guid }) => guid) }
 }
 
-async function putOnClipboard(paths: string[], success: string) {
+async function putOnClipboard(paths: string[], success: string, failure: string) {
   if (await hybridBridgeAsync('note/putFilesOnClipboard', paths)) tooltip(success)
-  else tooltip('操作失败', 'warning')
+  else tooltip(failure, 'error')
 }
 
 export async function copyFile(rows: DocumentRow[]) {
   if (isWeb) return
   const { paths } = await localFiles(rows)
-  if (paths.length) await putOnClipboard(paths, '复制成功')
+  if (paths.length) await putOnClipboard(paths, '复制成功', '复制失败：无法写入剪贴板')
   else tooltip('所选文档未在设备上未找到，无法复制', 'error')
 }
 
@@ -65,7 +65,9 @@ export async function cutFile(rows: DocumentRow[]) {
   if (isWeb) return
   const { paths, list } = await localFiles(rows)
   if (!paths.length) tooltip('所选文档未在设备上未找到，无法剪切', 'error')
-  else if (await deleteFile({ isPhy: false, list })) await putOnClipboard(paths, '剪切成功')
+  else if (await deleteFile({ isPhy: false, list })) {
+    await putOnClipboard(paths, '剪切成功', '剪切失败：无法写入剪贴板，文档可在“最近删除”中恢复')
+  }
 }
 
 export function downloadFile({ documentKey, displayName, displayExt }: DocumentRow) {

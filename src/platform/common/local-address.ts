@@ -9,6 +9,10 @@ export const isLocalAddress = (url: string) => url.startsWith(SCHEME)
 /** For the `src` of a picture, sound or video. The path is encoded, so that names with "#", "?" or "%" load. */
 export const localAddress = (path: string) => SCHEME + encodePath(path)
 
+/** The reverse of `localAddress`, for an address that no browser has touched. A plain path comes back as it is. */
+export const withoutScheme = (url: string) =>
+  isLocalAddress(url) ? url.slice(SCHEME.length).replace(/%(25|23|3F)/g, (escape) => decodeURIComponent(escape)) : url
+
 /**
  * The same file on the page's own origin. Use it for `fetch`, and for a picture or video that is drawn on a canvas and
  * read back: the browser allows neither with `localapp://`. Any other address comes back as it is.

@@ -3,6 +3,7 @@
  * system that this machine isn't (`wmic` on Linux) is answered from `recorded-commands.ts`.
  */
 import { execFile, execFileSync, spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import { recordedAnswer } from './recorded-commands'
@@ -35,6 +36,21 @@ export function runCommand(program: string, args: string[] = [], options: RunOpt
     )
     if (endsWithThisProgram) endWithThisProgram(child)
   })
+}
+
+/**
+ * Runs a command that reads `input` and prints nothing of interest. Rejects when it can't be started or fails. What it
+ * leaves running in the background, as the clipboard tools of Linux do, isn't waited for.
+ */
+export async function feedCommand(program: string, args: string[], input: string): Promise<void> {
+  const recorded = recordedAnswer(program, args)
+  if (recorded instanceof Error) throw recorded
+  if (recorded !== undefined) return
+  const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true })
+  // A command that ends without reading tells why by its exit code.
+  child.stdin.on('error', () => {}).end(input)
+  const [code] = await once(child, 'exit')
+  if (code !== 0) throw new Error(`${program} ended with ${code}`)
 }
 
 /** Like `runCommand`, but blocks the main process. Only for what the first start can't go on without. */

@@ -1,8 +1,7 @@
 /** Puts files on the system's clipboard, so that a file manager can paste them. A page's clipboard can't hold files. */
-import { runCommand } from './commands'
+import { pathToFileURL } from 'node:url'
+import { feedCommand, runCommand } from './commands'
 import { explorerPath } from './desktop'
-import { isWindows } from './facts'
-import { shown } from './shown'
 
 const MAC_SCRIPT = `ObjC.import('AppKit')
 function run(paths) {
@@ -11,15 +10,31 @@ function run(paths) {
   if (!board.writeObjects($(paths.map((path) => $.NSURL.fileURLWithPath(path))))) throw new Error('refused')
 }`
 
-/** The paths stand in the script as base64, so no character of a name can become a command. No name holds a "|". */
-function windowsScript(paths: string[]): string {
+/** The list comes as input, since a command line is short, and as base64, since the console's code page may be any. */
+const WINDOWS_SCRIPT = [
+  '$list = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String([Console]::In.ReadToEnd()))',
+  "Set-Clipboard -ErrorAction Stop -LiteralPath $list.Split('|')",
+].join('; ')
+
+const URI_LIST = 'text/uri-list'
+
+function putOnWindows(paths: string[]) {
+  // No Windows path holds a "|".
   const list = Buffer.from(paths.map(explorerPath).join('|')).toString('base64')
-  return `Set-Clipboard -LiteralPath ([Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('${list}')).Split('|'))`
+  return feedCommand('powershell', ['-NoProfile', '-STA', '-Command', WINDOWS_SCRIPT], list)
 }
 
-/** Rejects when the system refuses. */
+/** Needs `wl-copy` or `xclip`, which stay behind and hand the list to whoever pastes. */
+async function putOnLinux(paths: string[]) {
+  const list = paths.map((path) => `${pathToFileURL(path)}\r\n`).join('')
+  const withXclip = () => feedCommand('xclip', ['-selection', 'clipboard', '-t', URI_LIST], list)
+  if (process.env.WAYLAND_DISPLAY) await feedCommand('wl-copy', ['--type', URI_LIST], list).catch(withXclip)
+  else await withXclip()
+}
+
+/** Rejects when the system refuses. It asks the real system: a recorded answer would claim a copy that never was. */
 export async function putFilesOnClipboard(paths: string[]) {
-  if (isWindows()) await runCommand('powershell', ['-NoProfile', '-STA', '-Command', windowsScript(paths)])
+  if (process.platform === 'win32') await putOnWindows(paths)
+  else if (process.platform === 'linux') await putOnLinux(paths)
   else await runCommand('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, '--', ...paths])
-  shown.clipboardFiles = paths
 }

@@ -46,8 +46,6 @@ export const shown = {
   drags: [] as { files: string[]; icon: string }[],
   /** Addresses and folders that were handed to the system to open. */
   opened: [] as string[],
-  /** The files that were last put on the clipboard. */
-  clipboardFiles: [] as string[],
   beeps: 0,
 }
 

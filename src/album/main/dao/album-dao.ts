@@ -1,6 +1,6 @@
 /** Every operation on the album's database, under the name by which pages call it. */
 import { TaskQueue } from '@/data/main/task-queue'
-import { AlbumDatabase } from './album-database'
+import type { AlbumDatabase } from './album-database'
 import { renameRepeatFileInDel } from './arriving-names'
 import { copyMetas, moveMetas, moveMetasReplaceAll, moveMetasSaveAll } from './conflicts'
 import { updateDataForCopy } from './copy-rows'
@@ -10,7 +10,7 @@ import { listOperations } from './lists'
 import { updateDataForMove } from './move-rows'
 import { saveGroups, updateSaveGroupInfo } from './split-group'
 
-export function createAlbumDao(database = new AlbumDatabase()) {
+export function createAlbumDao(database: AlbumDatabase) {
   const edits = new TaskQueue()
 
   /** Edits run one after the other: two at once would find the same name or group id free. */

@@ -3,6 +3,7 @@ import { ALBUM_DB } from '@/data/main/database-names'
 import type { SqlValue } from '@/data/main/database-protocol'
 import { SqliteDatabase, type RowValues } from '@/data/main/sqlite-database'
 import type { AlbumRow, FolderRow } from '../../common/rows'
+import { PendingEdits } from './pending-edits'
 
 /** Takes a list as one bound value, so that a selection of any length fits into a statement. */
 export const IN_LIST = 'IN (SELECT value FROM json_each(?))'
@@ -10,6 +11,7 @@ export const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 export class AlbumDatabase extends SqliteDatabase {
   /** Where the files of copied and moved items go. Until the page sets it, they stay below their own `save_dir`. */
   saveDir = ''
+  readonly pending = new PendingEdits()
 
   constructor() {
     super(ALBUM_DB)
@@ -26,6 +28,11 @@ export class AlbumDatabase extends SqliteDatabase {
 
   async updateItem(_id: number, changes: RowValues): Promise<void> {
     await this.update('AlbumFront', { ...changes, _id }, '_id')
+  }
+
+  /** Should the file of the edited row fail, the item `_id` gets these columns back. */
+  restoreOnFailure(edited: AlbumRow, _id: number, columns: RowValues) {
+    this.pending.add(edited, () => this.updateItem(_id, columns).then(() => _id))
   }
 
   /** For records whose field names come from a page. */

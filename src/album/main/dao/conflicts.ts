@@ -3,13 +3,13 @@
  * has chosen, the others, which replace their namesakes or are kept beside them.
  */
 import type { ConflictRequest, ConflictRow, EditedRow, TransferRequest } from '../../common/requests'
-import { ItemStatus, type AlbumRow } from '../../common/rows'
+import { ItemStatus, pathsOf, type AlbumRow } from '../../common/rows'
 import type { AlbumDatabase } from './album-database'
 import { liveItemsNamed } from './arriving-names'
 import { updateDataForCopy } from './copy-rows'
 import { idsOf, log } from './log'
 import { updateDataForMove } from './move-rows'
-import { sourcesInConflict } from './transfer'
+import { contestedName, sourcesInConflict } from './transfer'
 
 const DONE = { status: 0, success: true }
 
@@ -91,9 +91,21 @@ export async function moveMetasReplaceAll(database: AlbumDatabase, request: Conf
   const sources = sourcesInConflict(others, repeatList)
   log(`moveMetasReplaceAll begin handle: ${idsOf(sources)}`)
   const newDataList = await transferRenamed(database, only(params, sources), type)
+  reviveOnFailure(database, deleteData, sources, newDataList)
   const lists = `newDataList: ${idsOf(newDataList)}; deleteData: ${idsOf(deleteData)}`
   log(`moveMetasReplaceAll end. ${lists}; updateData: ${newDataList.length} + ${deleteData.length}`)
   return { ...DONE, newDataList, deleteData, updateData: [...deleteData, ...newDataList] }
+}
+
+/** A photo is only replaced by one that arrives. */
+function reviveOnFailure(database: AlbumDatabase, retired: ConflictRow[], sources: AlbumRow[], arriving: EditedRow[]) {
+  const fileOfName = new Map(sources.map((source) => [source.fileName, pathsOf(source).originUrl]))
+  const rowOfFile = new Map(arriving.map((row) => [row.oldFilePath, row]))
+  for (const row of retired) {
+    const file = fileOfName.get(contestedName(row))
+    const successor = file && rowOfFile.get(file)
+    if (successor) database.restoreOnFailure(successor, row._id, { user_status: ItemStatus.LIVE })
+  }
 }
 
 /** A row that can't be written stays live, and the arriving item is kept beside it. */

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { EditedRow } from '../../common/requests'
 import { readTrailer } from '../../common/photo-trailer'
@@ -47,8 +47,8 @@ test('a move takes the whole burst along, once, and leaves a namesake for the us
   expect(existsSync(oldFile)).toBe(false)
 })
 
-test('an item that is moved to a new save folder keeps its thumbnail', async () => {
-  await dao.setSaveDir(`${files}/new`)
+test.each(['new', 'other'])('an item follows its file to a new folder, with the save folder "%s"', async (name) => {
+  await dao.setSaveDir(`${files}/${name}`)
   await bringFiles('movesData', (await dao.moveMetas(toTrip(2))).updateData, `${files}/new/Album`)
 })
 
@@ -91,6 +91,40 @@ test.each([
   expect(replaced.updateData).toMatchObject([{ _id: 8, user_status: 5 }, { fileName: 'IMG_1(1).jpg' }])
   expect(row(8).user_status).toBe(5)
   await bringFiles(method, replaced.updateData)
+})
+
+const allRows = () => database.prepare('SELECT * FROM AlbumFront').all()
+
+/** Puts a folder where the row's file should go, and answers the function that removes it. */
+function block(edited: AlbumRow) {
+  const path = pathsOf(edited).originUrl
+  mkdirSync(path, { recursive: true })
+  return () => rmSync(path, { recursive: true })
+}
+
+test.each([
+  ['copy', 'copysData', 9],
+  ['move', 'movesData', 1],
+] as const)('a %s whose file fails is undone, and the photo that it was to replace stays', async (type, method, id) => {
+  const before = allRows()
+  const { updateData, newDataList } = await dao.moveMetasReplaceAll({ params: toTrip(1), data: [row(8)], type })
+  const unblock = block(newDataList[0]!)
+  const transfer = { updateData, customSavePath: saveDir }
+  expect(await call(method, transfer)).toEqual([{ error: expect.any(String), undoneIds: [8, id] }])
+  unblock()
+  expect(await call(method, transfer)).toMatchObject([{ error: expect.stringContaining('undone') }])
+  expect(allRows()).toEqual(before)
+  expectRowsAndFilesToAgree()
+})
+
+test('only the item whose file fails stays behind, also when the call is repeated', async () => {
+  const { updateData } = await dao.moveMetas(toTrip(2, 6))
+  block(updateData[0]!)
+  for (const undoneIds of [[2], []]) {
+    expect(await call('movesData', { updateData, customSavePath: saveDir })).toMatchObject([{ undoneIds }])
+  }
+  expect([row(2).clientBucketId, row(6).clientBucketId]).toEqual([100, 200])
+  expectRowsAndFilesToAgree()
 })
 
 test('an item that is moved onto itself is copied when both are kept, and never replaces itself', async () => {
@@ -144,6 +178,15 @@ test('a split makes single photos of the chosen shots, whose files say so too', 
   expect(JSON.parse(single.original_media!)).toMatchObject({ checkSum: single.md5, groupId: '0', width: 320 })
   const trailerOf = (item: AlbumRow) => readTrailer(readFileSync(pathsOf(item).originUrl).subarray(-100))
   expect([trailerOf(row(3)), trailerOf(single)]).toMatchObject([{ groupid: 12_345 }, { groupid: 0, fullview: 5 }])
+})
+
+test('a shot whose single file fails stays in its group', async () => {
+  const { insertData } = await dao.saveGroups({ isSaveAll: true, list: [], firstItem: row(3) })
+  block(insertData[1]!)
+  const [reply] = (await call('saveGroups', { insertData })) as { savedList: EditedRow[] }[]
+  await dao.updateSaveGroupInfo({ updateDataList: reply!.savedList })
+  expect([idsOf(reply!.savedList), row(3).user_status, row(4).user_status]).toEqual([[9, 11], 5, 2])
+  expectRowsAndFilesToAgree()
 })
 
 test('a split retires no photo that it could not save, and none outside a group', async () => {

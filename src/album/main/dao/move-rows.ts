@@ -1,7 +1,7 @@
 /** Moves items into an album, as rows. The bridge's `movesData` then moves their files. */
+import type { RowValues } from '@/data/main/sqlite-database'
 import type { ConflictRow, EditedRow, TransferRequest } from '../../common/requests'
 import { isInGroup, ItemStatus, pathsOf, type AlbumRow } from '../../common/rows'
-import { copyThumbnail } from '../files/row-files'
 import type { AlbumDatabase } from './album-database'
 import { handleRename, uploadRecordOf } from './arriving-names'
 import { idsOf, log } from './log'
@@ -70,11 +70,14 @@ async function handleMoveFile(
       original_media: JSON.stringify({ ...uploadRecordOf(source), fileName, ...targetFields(request) }),
     }),
   }
+  const before = await database.find<RowValues>('AlbumFront', source._id, '_id')
   await database.updateItem(source._id, changes)
 
   const { thumbUrl, originUrl } = pathsOf(source)
   const row = { ...source, ...changes, old_thumb_data: thumbUrl, oldFilePath: originUrl }
-  // The thumbnail's path hangs on `save_dir` too, and `movesData` leaves thumbnails where they are.
-  if (row.save_dir !== source.save_dir) await copyThumbnail(row, row.save_dir)
+  if (before) {
+    const formerColumns = Object.fromEntries(Object.keys(changes).map((column) => [column, before[column]]))
+    database.restoreOnFailure(row, row._id, formerColumns)
+  }
   return { ...row, ...pathsOf(row) }
 }

@@ -33,8 +33,10 @@ export async function saveGroups(database: AlbumDatabase, { isSaveAll, list, fir
     const path = folder + fileName
     const single = { ...columns, ...NO_GROUP, fileName, metaId: path, original_data: path }
     const row = await insertDerivedRow(database, single, member)
-    if (row) insertData.push({ ...row, oldId })
-    else {
+    if (row) {
+      insertData.push({ ...row, oldId })
+      database.restoreOnFailure(row, oldId, { user_status: member.user_status })
+    } else {
       log(`saveGroups insert data error. metaId: [${path}]`)
       notSaved.add(oldId)
     }

@@ -47,8 +47,11 @@ export function otherMembers(database: AlbumDatabase, { groupId, clientBucketId,
   )
 }
 
+/** The name of the arriving item that the row stands in the way of. */
+export const contestedName = (row: ConflictRow) => row.sourceFileName || row.fileName
+
 /** The sources that the conflicts are about. Each name serves one source, the first. */
 export function sourcesInConflict(sources: AlbumRow[], conflicts: ConflictRow[]): AlbumRow[] {
-  const names = new Set(conflicts.map((row) => row.sourceFileName || row.fileName))
+  const names = new Set(conflicts.map(contestedName))
   return sources.filter(({ fileName }) => names.delete(fileName))
 }

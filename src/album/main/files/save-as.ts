@@ -1,10 +1,10 @@
 /** Saves album items to a place that the user picks. */
 import { join } from 'node:path'
 import { safeFileName } from '@/base/main/complete-file'
+import { withoutScheme } from '@/platform/common/local-address'
 import { chooseFiles, chooseSavePath } from '@/platform/main/dialogs'
 import * as disk from '@/platform/main/files/disk'
 import type { ChosenItem, Failure } from '../../common/bridge'
-import { withoutScheme } from '../../common/rows'
 import { copyPhoto, isReadError } from './copy'
 import { failed } from './log'
 
