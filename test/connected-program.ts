@@ -30,6 +30,8 @@ export interface Surroundings {
   /** The command-line switches. */
   switches?: string[]
   env?: Record<string, string>
+  /** Gets the data folder before the program starts. */
+  prepare?: (data: string) => void
 }
 
 export async function startAmongStandIns({
@@ -39,6 +41,7 @@ export async function startAmongStandIns({
   release = 'none',
   switches,
   env,
+  prepare,
 }: Surroundings = {}) {
   const phones: StandInPhone[] = []
   const service = await startConnectService({
@@ -54,6 +57,7 @@ export async function startAmongStandIns({
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   mkdirSync(join(data, 'halvorn'))
   writeFileSync(join(data, 'halvorn', 'store.json'), JSON.stringify(store))
+  prepare?.(data)
   const program = await Program.start({ data, switches, env: { TOLVANE_CLOUD_STAND_IN: cloud.url, ...env } })
   const { page } = program
 

@@ -2,7 +2,7 @@
 import type { Editor, RawEditorOptions } from 'hugerte'
 import contentStyle from './content.css?inline'
 import { engineContentStyle, hugerte } from './engine'
-import { isRegistered, NOTE_PLUGINS, pluginStyles } from './plugins'
+import { NOTE_PLUGINS, pluginStyles } from './plugins'
 import { prepareSchema, SCHEMA_OPTIONS } from './schema'
 import { caretPosition } from './shared/caret'
 import { listen } from './shared/events'
@@ -37,7 +37,7 @@ export async function createEditor(target: HTMLElement, options: NoteEditorOptio
     ...ENGINE_OPTIONS,
     ...options,
     target,
-    plugins: (options.plugins ?? NOTE_PLUGINS).filter(isRegistered),
+    plugins: options.plugins ?? NOTE_PLUGINS,
     setup(editor) {
       prepare(editor)
       options.setup?.(editor)

@@ -26,6 +26,3 @@ const styles = import.meta.glob<string>('./*/style.css', { eager: true, import: 
 for (const [path, plugin] of Object.entries(plugins)) hugerte.PluginManager.add(path.split('/')[1]!, plugin)
 
 export const pluginStyles = Object.values(styles).join('\n')
-
-/** The engine would try to fetch a plug-in that it doesn't know. */
-export const isRegistered = (name: string) => Boolean(hugerte.PluginManager.get(name))

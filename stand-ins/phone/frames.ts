@@ -9,7 +9,7 @@ const products: Record<string, unknown> = {
   takePhoto: [PHOTO],
   takeDoc: 'A text from the phone',
   takeGraffiti: { savePath: PHOTO, sourcePath: PHOTO },
-  takeAlbum: [PHOTO],
+  takeAlbum: [{ filePath: PHOTO, mimeType: 'image/png' }],
   isSupport: JSON.stringify({ versionCode: 5000 }),
 }
 

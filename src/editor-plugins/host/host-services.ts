@@ -12,15 +12,19 @@ import { sourcePath } from '@/data/files/source-path'
 import { getResourceMap } from '@/notes/services/resource-lookups'
 import { showToast } from '@/ui-kit/feedback/message'
 import { focusContent } from '../shared/caret'
-import { findAll } from '../shared/dom'
+import { closest, findAll } from '../shared/dom'
 import { errorText, fire, listen, showMessage } from '../shared/events'
 
 /** A note comes from anywhere, and the system would start a program for other kinds of address. */
 const OPENABLE = /^(?:https?:\/\/|mailto:)/i
+const ZOOM_NOTICE_MS = 1000
+const MAIN_BUTTON = 1
 
 export function provideHostServices(editor: Editor) {
   for (const name of ['ShowMessage', 'showMessage'] as const)
     listen(editor, name, ({ message, msType }) => showToast(message, msType))
+  listen(editor, 'InsertSuccessNotice', () => showToast('插入成功', 'success'))
+  listen(editor, 'PageZoomChange', ({ zoom }) => showToast(`${zoom * 100}%`, 'info', ZOOM_NOTICE_MS))
   listen(editor, '_log', ({ message }) => commonLog(message))
   listen(editor, 'sendTask', ({ name, params }) => {
     const events: Partial<Record<string, string>> = NOTE_DATA_ANALYTICS_TRACE_EVENT
@@ -43,21 +47,51 @@ export function provideHostServices(editor: Editor) {
   editor.addCommand('removePasteBin', () => void editor.dom.remove('mcepastebin'))
   editor.addCommand('focusContent', () => focusContent(editor))
 
-  const stopRecovering = eventBus.on('notedoc-recover-download-start', ({ type, guids }) => {
-    if (type === 'note') void recoverFiles(editor, guids)
+  reportDrags(editor)
+  followRecovery(editor)
+}
+
+function reportDrags(editor: Editor) {
+  editor.on('dragstart', ({ target }) => {
+    const element = closest(target as Node, '[data-qnote-tag]')
+    if (element) fire(editor, 'QnoteGhostMoveStart', { tag: element.dataset.qnoteTag!, element })
   })
-  editor.on('remove', () => stopRecovering())
+  editor.on('mousemove', ({ buttons }) => {
+    editor.qnoteSelctionChanging = buttons === MAIN_BUTTON && !editor.QnoteIsDragging && !editor.selection.isCollapsed()
+  })
+}
+
+function followRecovery(editor: Editor) {
+  const stops = [
+    eventBus.on('notedoc-recover-download-start', ({ type, guids }) => {
+      if (type === 'note') void recoverFiles(editor, guids)
+    }),
+    // The sync service reports on files that it fetches, whoever has asked for them.
+    eventBus.on('notedoc-recover-download-end', async ({ type, data }) => {
+      if (type !== 'note') return
+      const guids = await filesPresent(data.map(({ guid }) => guid))
+      if (editor.removed) return
+      fire(editor, 'QnoteRecoverStart', { guids })
+      fire(editor, 'QnoteRecoverSuccess', { guids })
+    }),
+  ]
+  editor.on('remove', () => stops.forEach((stop) => stop()))
 }
 
 /** Fetching is the sync service's work; this looks whether the files have arrived since. */
 async function recoverFiles(editor: Editor, guids: string[]) {
   fire(editor, 'QnoteRecoverStart', { guids })
-  const found = await Promise.all(guids.map(isFileThere))
+  const present = await filesPresent(guids)
   if (editor.removed) return
-  const missing = guids.filter((_guid, index) => !found[index])
-  fire(editor, 'QnoteRecoverSuccess', { guids: guids.filter((guid) => !missing.includes(guid)) })
+  const missing = guids.filter((guid) => !present.includes(guid))
+  fire(editor, 'QnoteRecoverSuccess', { guids: present })
   fire(editor, 'QnoteRecoverFailed', { guids: missing })
   if (missing.length) showMessage(editor, 'warning', '恢复失败，请稍后再试')
+}
+
+async function filesPresent(guids: string[]): Promise<string[]> {
+  const found = await Promise.all(guids.map(isFileThere))
+  return guids.filter((_guid, index) => found[index])
 }
 
 async function isFileThere(guid: string): Promise<boolean> {

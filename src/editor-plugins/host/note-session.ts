@@ -12,7 +12,7 @@ import { getOneNoteContentService, setCurrentNoteNeedUpdate } from '@/notes/serv
 import { changeListedNote, findNoteByGuid, isKnownNote } from '@/notes/services/note-list'
 import { useNoteStore } from '@/notes/store/note-store'
 import { loadNote, readAfterEdits, readNote } from '../note-document'
-import { errorText } from '../shared/events'
+import { errorText, fire } from '../shared/events'
 import { attachmentsOf } from './attachments'
 import { documentOf, fieldsOf } from './note-record'
 
@@ -93,6 +93,7 @@ export class NoteSession {
     this.shown = undefined
     Object.assign(this.editor, { qnoteGuid: note.guid, qnoteType: note.type })
     loadNote(this.editor, xml)
+    fire(this.editor, 'updateQnoteCount')
     // What the plug-ins make of a note when they load it is no edit.
     this.savedXml = readNote(this.editor)
     this.shown = { guid: note.guid, xml, resources: deepCopy(note.resources ?? []) }
@@ -102,9 +103,11 @@ export class NoteSession {
     const note = findNoteByGuid(this.guid)
     if (!note?.contentLoaded) return
     setCurrentNoteNeedUpdate(note.guid)
-    this.editor.dispatch('RemmberScrollLoc')
+    // The new content has no block for a recording that is under way.
+    this.editor.dispatch('cancelRecordingAudio')
+    fire(this.editor, 'RemmberScrollLoc')
     this.show(note)
-    this.editor.dispatch('ScrollToTargetLoc')
+    fire(this.editor, 'ScrollToTargetLoc')
   }
 
   private save(content?: string) {

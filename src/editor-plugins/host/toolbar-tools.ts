@@ -1,36 +1,44 @@
 /** The toolbar's buttons: the tools of the notes' toolbar tables, each with its look, its choices and its action. */
 import type { Editor } from 'hugerte'
-import { hybridBridgeAsync } from '@/base/bridge'
 import { isMac } from '@/base/browser'
 import { isWeb } from '@/base/common/build'
-import { commonLog } from '@/base/common/log'
 import {
   BASIC_TOOLS,
   COLOR_MAP,
+  CONFIG_TOOLS,
   DISABLE_MAP,
+  HDW_CONFIG_TOOLS,
+  HDW_UNDOS_TOOLS,
+  ICON_KEY_MAP,
   OTHER_TOOLS,
   POP_BTN_TEXT,
   POPOVER_TOOLS,
+  Tags,
   TOOLTIP_TEXT,
   UNDOS_TOOLS,
   type Tool,
 } from '@/notes/editor-toolbar-config'
 import { COLOUR_LABELS } from '../qnotecolor/plugin'
 import { getAttr } from '../shared/dom'
-import { errorText, fire } from '../shared/events'
+import { fire } from '../shared/events'
 import { parseInert } from '../shared/markup'
+import { SPECIAL_TOOLS } from './special-tools'
 
 export interface ToolButton {
   name: string
   label: string
   /** One of the engine's icons. Without one the label shows. */
   icon?: string
+  /** A value for `background`. */
   swatch?: string
   command?: string
   value?: unknown
   /** For what is no command of the editor. */
   run?: (editor: Editor) => unknown
   choices?: ToolButton[]
+  /** These two replace what the command and the block at the caret say. */
+  isOn?: (editor: Editor) => boolean
+  isDisabled?: (editor: Editor) => boolean
 }
 
 const ICONS: Partial<Record<string, string>> = {
@@ -46,10 +54,7 @@ const ICONS: Partial<Record<string, string>> = {
   Todos: 'checklist',
   ConNum: 'unordered-list',
   Justify: 'align-left',
-  Screenshot: 'crop',
-  Rich: 'image',
   ListTable: 'table',
-  More: 'plus',
 }
 
 /** Like all of the editor's own texts, these are Chinese in every language. */
@@ -59,9 +64,6 @@ const LABELS: Record<string, string> = {
   Undo: '撤销',
   Redo: '重做',
   FontColor: '文字颜色',
-  Screenshot: '截图',
-  Rich: '图片',
-  More: '插入',
 }
 
 /** The values that a tool's command is offered with, and their labels. */
@@ -89,49 +91,50 @@ const VALUES: Partial<Record<string, Record<string, string>>> = {
   FontColor: COLOUR_LABELS,
 }
 
-const INSERTIONS = { InsertQnoteVideo: '视频', InsertQnoteDoc: '附件', InsertQnoteAudio: '插入录音' }
-
-const SPECIAL: Partial<Record<string, Partial<ToolButton>>> = {
-  Screenshot: { run: insertScreenshot },
-  Rich: { command: 'InsertQnoteImage' },
-  More: { choices: Object.entries(INSERTIONS).map(([command, label]) => ({ name: command, label, command })) },
-}
-
 function labelOf(name: string): string {
-  const markup = LABELS[name]!.replace(/\{\{\w+\}\}/, '').replace('<span>meta', `<span> ${isMac ? '⌘' : 'Ctrl'}`)
+  const markup = (LABELS[name] ?? '').replace(/\{\{\w+\}\}/, '').replace('<span>meta', `<span> ${isMac ? '⌘' : 'Ctrl'}`)
   return parseInert(markup).textContent
 }
 
-function buttonOf({ props: { name, cmd, val, children } }: Tool): ToolButton {
+function buttonOf({ component, props: { name, cmd, val, children } }: Tool): ToolButton {
   const swatches: Partial<Record<string, string>> = name === 'FontColor' ? COLOR_MAP : {}
   const values = Object.entries(VALUES[name] ?? {})
   const choices =
     children?.map(buttonOf) ??
-    values.map(([value, label]) => ({ name, label, command: cmd, value, swatch: swatches[value] }))
+    values.map(([value, label]) => ({
+      name,
+      label,
+      command: cmd,
+      value,
+      swatch: swatches[value] && `linear-gradient(${swatches[value]} 0 0), #fff`,
+    }))
   const action = choices.length ? { choices } : { command: cmd || undefined, value: val }
-  return { name, label: labelOf(name), icon: ICONS[name], ...action, ...SPECIAL[name] }
+  return { name, label: labelOf(name), icon: ICONS[name], ...action, ...SPECIAL_TOOLS[component] }
 }
 
-/** The note fills the window already, and only Windows has the capture program. */
-const isOffered = ({ props: { name } }: Tool) => name !== 'Fullscreen' && (name !== 'Screenshot' || (!isWeb && !isMac))
+/** Only Windows has the capture program. */
+const isOffered = ({ component }: Tool) => component !== 'BtnScreenshot' || (!isWeb && !isMac)
 
-export const TOOL_GROUPS = [
-  UNDOS_TOOLS,
-  POPOVER_TOOLS,
-  BASIC_TOOLS.flatMap(({ children = [] }) => children),
-  OTHER_TOOLS,
-].map((tools) => tools.filter(isOffered).map(buttonOf))
+const groupsOf = (...lists: Tool[][]) => lists.map((tools) => tools.filter(isOffered).map(buttonOf))
 
-async function insertScreenshot(editor: Editor) {
-  try {
-    const { code } = await hybridBridgeAsync('note/openScreenCapture', { hide: false })
-    if (code === 0) fire(editor, 'ScreenCaptureInsert')
-  } catch (error) {
-    commonLog(`The screenshot failed: ${errorText(error)}`, 'error')
-  }
+const TEXT_TOOLS = BASIC_TOOLS.flatMap(({ children = [] }) => children)
+export const TOOL_GROUPS = groupsOf(UNDOS_TOOLS, POPOVER_TOOLS, TEXT_TOOLS, OTHER_TOOLS, CONFIG_TOOLS)
+export const HANDWRITING_TOOL_GROUPS = groupsOf(HDW_UNDOS_TOOLS, HDW_CONFIG_TOOLS)
+
+/** A choice is on when the caret has its style, colour or size. */
+export function isToolOn(editor: Editor, { name, command, value, isOn }: ToolButton): boolean {
+  if (isOn) return isOn(editor)
+  if (!value) return Boolean(command && editor.queryCommandState(command))
+  const el = editor.selection.getNode()
+  if (name === 'FontSize') return value === `${fire(editor, 'GetCurrentFontSize', { el }).font}px`
+  if (name === 'FontColor') return value === (getAttr(el.closest('span[vcolor]'), 'vcolor') || 'black')
+  if (name === 'Font' && value === getAttr(el.closest('qnote-underline'), 'outer')) return true
+  const styleKey = ICON_KEY_MAP[Tags[name as keyof typeof Tags]]
+  return Boolean(styleKey) && value === getAttr(el.closest(`[${styleKey}]`), styleKey)
 }
 
-export function isToolDisabled(editor: Editor, { name }: ToolButton): boolean {
+export function isToolDisabled(editor: Editor, { name, isDisabled }: ToolButton): boolean {
+  if (isDisabled) return isDisabled(editor)
   if (name === 'Undo') return !editor.undoManager.hasUndo()
   if (name === 'Redo') return !editor.undoManager.hasRedo()
   const region = getAttr(editor.selection.getNode().closest('[data-forbidden-tool]'), 'data-forbidden-tool')

@@ -1,0 +1,48 @@
+/** The backgrounds of a note. The picture skins are patterns drawn by CSS. */
+import { SKIN_MAP, SKIN_TYPE } from '@/notes/editor-toolbar-config'
+
+export const SKIN_LABELS: [SKIN_TYPE, string][] = [
+  [SKIN_TYPE.White, '白色'],
+  [SKIN_TYPE.Gray, '灰色'],
+  [SKIN_TYPE.Yellow, '黄色'],
+  [SKIN_TYPE.Red, '红色'],
+  [SKIN_TYPE.Blue, '蓝色'],
+  [SKIN_TYPE.Flower, '花朵'],
+  [SKIN_TYPE.Leaf, '树叶'],
+  [SKIN_TYPE.Watermelon, '西瓜'],
+  [SKIN_TYPE.Boat, '小船'],
+  [SKIN_TYPE.Envelope, '信封'],
+  [SKIN_TYPE.Sand, '细沙'],
+  [SKIN_TYPE.Cloth, '布纹'],
+  [SKIN_TYPE.Olive, '橄榄'],
+  [SKIN_TYPE.Purple, '淡紫'],
+  [SKIN_TYPE.Green, '浅绿'],
+  [SKIN_TYPE.Pink, '粉色'],
+  [SKIN_TYPE.Sky, '天空'],
+]
+
+const dots = (ink: string, gap: number) => `radial-gradient(${ink} 12%, #0000 16%) 0 0 / ${gap}px ${gap}px`
+const lines = (ink: string, angle: number, gap: number) =>
+  `repeating-linear-gradient(${angle}deg, ${ink} 0 1px, #0000 1px ${gap}px)`
+const fade = (from: string, to: string) => `linear-gradient(${from}, ${to}) fixed`
+
+const PICTURES: Record<string, string> = {
+  'skin-1': `${dots('#f9d9e2', 36)}, #fff7f9`,
+  'skin-2': `${lines('#dcefd8', 60, 28)}, #f5fbf3`,
+  'skin-3': `${dots('#f3d2d2', 24)}, ${fade('#ffeeee', '#eef9ec')}`,
+  'skin-4': `${lines('#d9eafa', 0, 28)}, #f4f9fe`,
+  'skin-5': `${lines('#eee2cd', 0, 28)}, #fdf8ee`,
+  'skin-6': `${dots('#e6dac0', 8)}, #f8f2e4`,
+  'skin-7': `${lines('#ece9e2', 0, 4)}, ${lines('#ece9e2', 90, 4)}, #f8f6f2`,
+  'skin-8': fade('#f3f4e0', '#e6e9cd'),
+  'skin-9': fade('#f6f1fd', '#e8defa'),
+  'skin-10': fade('#effaf3', '#d9f2e3'),
+  'skin-11': fade('#fff3f6', '#fddfe8'),
+  'skin-12': fade('#dceefe', '#f6fbff'),
+}
+
+/** A value for `background`. A number that names no skin gives white. */
+export function skinBackground(bgColor?: number | null): string {
+  const { kind, value } = SKIN_MAP[bgColor as SKIN_TYPE] ?? SKIN_MAP[SKIN_TYPE.White]
+  return kind === 'image' ? PICTURES[value]! : `linear-gradient(${value} 0 0), #fff`
+}

@@ -1,0 +1,93 @@
+/** The tools of the note editor that reach beyond it: to the phone, the note's record and files. */
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { strFromU8, unzipSync } from 'fflate'
+import type { Frame } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Note_DB } from '../src/data/main/database-names.ts'
+import { makeDatabases } from '../stand-ins/databases.ts'
+import type { StandInPhone } from '../stand-ins/phone'
+import { shows, startAmongStandIns, type World } from './connected-program'
+import { until } from './program'
+
+let world: World
+let phone: StandInPhone
+let frame: Frame
+
+const databases = () => join(world.program.data, 'brolane', 'database')
+
+beforeAll(async () => {
+  world = await startAmongStandIns({
+    signedIn: true,
+    prepare: (data) => makeDatabases(join(data, 'brolane', 'database')),
+  })
+  phone = await world.bringPhone()
+  await world.page.locator('.device-row button').click()
+  await shows(world.page, '.connect-page__title', ['Successfully connected'])
+  await shows(world.page, '.connection-dialog', [])
+  await world.page.evaluate(`location.hash = '/note/editor'`)
+  await world.page.waitForSelector('.note-editor [role=toolbar]', { visible: true })
+  frame = await (await world.page.$('.note-editor iframe'))!.contentFrame()
+})
+afterAll(() => world?.stop())
+
+function storedNote() {
+  using database = new DatabaseSync(join(databases(), Note_DB), { timeout: 5000 })
+  return database.prepare('SELECT contentNote, bgColor, alarmTime FROM Note').get()!
+}
+
+async function choose(tool: string, choice: string) {
+  await world.page.locator(`[role=toolbar] [aria-label="${tool}"]`).click()
+  await world.click(choice, '.el-popover')
+  await world.page.waitForSelector('.el-popover', { hidden: true })
+}
+
+test('what the phone makes is inserted and saved', async () => {
+  const pictures = () => String(storedNote().contentNote).split('<qnote-image').length - 1
+  await choose('插入', '文档扫描')
+  await expect.poll(() => storedNote().contentNote).toContain('A text from the phone')
+  for (const [before, choice] of ['拍照', '图片或视频', '涂鸦'].entries()) {
+    await choose('插入', choice)
+    await expect.poll(pictures).toBe(before + 1)
+  }
+  expect(storedNote().contentNote).toContain('_tuya.png')
+})
+
+test('skin and reminder are stored with the note', async () => {
+  await choose('背景', '天空')
+  await choose('提醒', '确定')
+  await expect.poll(() => storedNote().alarmTime).toBeGreaterThan(Date.now())
+  expect(storedNote().bgColor).toBe(15)
+  await choose('提醒', '删除提醒')
+  await expect.poll(() => storedNote().alarmTime).toBe(0)
+})
+
+test('the note is exported with its text and pictures', async () => {
+  async function exported(choice: string) {
+    const path = join(world.program.data, choice)
+    await choose('更多', choice)
+    await until(() => world.program.shown('dialogs', 0), 'the save dialog')
+    await world.program.ask(['shown', 'dialogs', 0, 'answer'], [path])
+    await shows(world.page, '.el-message--success', ['导出成功'])
+    await until(() => existsSync(path), 'the file')
+    return readFileSync(path)
+  }
+  const word = unzipSync(await exported('Word'))
+  expect(strFromU8(word['word/document.xml']!)).toContain('A text from the phone')
+  expect(Object.keys(word).join()).toContain('media/')
+  expect((await exported('PDF')).toString('latin1')).toMatch(/^%PDF-[^]*\/Image/)
+})
+
+test('waiting for the phone ends with the bubble’s button, and with the connection', async () => {
+  phone.behaviour.silent = true
+  await choose('插入', '拍照')
+  await frame.locator('.plugin-bubble__btn').click()
+  await frame.waitForSelector('.plugin-bubble', { hidden: true })
+
+  await choose('插入', '拍照')
+  await frame.waitForSelector('.plugin-bubble')
+  await phone.close()
+  await frame.waitForSelector('.plugin-bubble', { hidden: true })
+  expect(await world.page.evaluate('noteGlobalData.isCallingApp')).toBe(false)
+})
