@@ -136,14 +136,16 @@ export class PictureSlots {
     else if (picture.isConnected) {
       const guid = newResourceGuid()
       const slot = slotOf(picture)
-      ;(editor.metaSourceMap ??= {})[guid] = Object.assign(stored, { guid })
+      const filename = makeResourceFileName('IMG', guid, file.name)
+      // By these two entries the host makes the file a resource of the note.
+      Object.assign((editor.metaSourceMap ??= {}), { [guid]: { ...stored, guid }, [filename]: guid })
       this.dropCropper(picture)
       editor.undoManager.transact(() => {
         const cropper = encodeCanvas(coverFit(slot.offsetWidth, slot.offsetHeight, bitmap.width, bitmap.height))
         Object.assign(picture.dataset, {
           guid,
           cropper,
-          filename: makeResourceFileName('IMG', guid, file.name),
+          filename,
           fileDone: '1',
         })
         picture.closest<HTMLElement>(CONTAINER)!.dataset.cropperId = guid

@@ -165,9 +165,9 @@ test('a new picture covers its slot; one that fails leaves the old one', async (
 
   await pick('new.png')
   await frame.waitForSelector('.image-editor-container.active .cropper-container')
-  const [, guid] = /guid="(\w+)" filename="IMG_\d+_\d+_guid\(\1\)\.png"/.exec(await content())!
+  const [, guid, name] = /guid="(\w+)" filename="(IMG_\d+_\d+_guid\(\1\)\.png)"/.exec(await content())!
   expect(await storedCanvas()).toEqual({ left: -150, top: 0, width: 632, height: 316 })
-  expect(await page.evaluate(`editor.metaSourceMap['${guid}'].metaId`)).toBe('new')
+  expect(await page.evaluate('editor.metaSourceMap')).toMatchObject({ [guid!]: { metaId: 'new' }, [name!]: guid })
   await pause(100)
   await undoesTo(start)
 })
