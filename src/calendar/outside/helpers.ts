@@ -28,5 +28,8 @@ export async function flatMapInSlices<T, R>(items: Iterable<T>, convert: (item: 
 
 export const toHex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 
-export const sha256 = async (text: string) =>
-  new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)))
+/** The browser's own hashes and ciphers are missing where the web build is served over plain http. */
+export async function sha256(text: string): Promise<Uint8Array> {
+  const hash = await (await import('hash-wasm')).createSHA256()
+  return hash.update(text).digest('binary')
+}

@@ -2,6 +2,7 @@
  * `accountCrypto`: keeps passwords and tokens out of the stored accounts. The sync service decrypts them by the same
  * rules: AES-256-GCM, written as the hexadecimal of IV, cipher text and tag.
  */
+import { gcm } from '@noble/ciphers/aes.js'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { getOpenId } from '../../helpers'
@@ -14,28 +15,24 @@ const fromHex = (hex: string) => Uint8Array.from(hex.match(/../g) ?? [], (pair) 
 
 class AccountCrypto {
   readonly ivSize = 16
-  cryptoKey: CryptoKey | undefined
+  cryptoKey: Uint8Array | undefined
 
   async init() {
     const material = isWeb ? await getOpenId() : Storage.getItem('deviceId')
     if (!material) throw new Error('The computer has no device id')
-    const bytes = /^[\da-f]{64}$/i.test(material) ? fromHex(material) : await sha256(material)
-    this.cryptoKey = await crypto.subtle.importKey('raw', bytes, 'AES-GCM', false, ['encrypt', 'decrypt'])
+    this.cryptoKey = /^[\da-f]{64}$/i.test(material) ? fromHex(material) : await sha256(material)
   }
 
   async encrypt(text: string): Promise<string> {
     const iv = crypto.getRandomValues(new Uint8Array(this.ivSize))
     const bytes = Uint8Array.from(text.split(''), (character) => character.charCodeAt(0))
-    const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, this.#key, bytes)
-    return toHex(iv) + toHex(new Uint8Array(sealed))
+    return toHex(iv) + toHex(gcm(this.#key, iv).encrypt(bytes))
   }
 
   async decrypt(stored: string): Promise<string> {
     const bytes = fromHex(stored)
-    const cipher = { name: 'AES-GCM', iv: bytes.slice(0, this.ivSize) }
-    return String.fromCharCode(
-      ...new Uint8Array(await crypto.subtle.decrypt(cipher, this.#key, bytes.slice(this.ivSize))),
-    )
+    const cipher = gcm(this.#key, bytes.slice(0, this.ivSize))
+    return String.fromCharCode(...cipher.decrypt(bytes.slice(this.ivSize)))
   }
 
   /** Gives a copy. */
@@ -56,7 +53,7 @@ class AccountCrypto {
     return account
   }
 
-  get #key(): CryptoKey {
+  get #key(): Uint8Array {
     if (!this.cryptoKey) throw new Error('The key of the credentials is not ready')
     return this.cryptoKey
   }
