@@ -68,7 +68,7 @@ export async function rangeFileUpload(
   if (!(reply.partSize > 0)) throw new Error('The pre-upload reply names no part size')
   const file = await bytesOf(source)
   // Where there is a main process, it reads the parts from the disk, and their bytes never enter the page.
-  const path = await files.pathOf(file)
+  const path = source instanceof Blob ? await files.pathOf(source) : source.path
   const digests: string[] = []
   for (let start = 0, end = 0; start < file.size; start = end) {
     end = Math.min(start + Number(reply.partSize), file.size)

@@ -78,6 +78,7 @@ test('a rename and a delete are undone and redone, one at a time', async () => {
 test.each([
   ['b', '名称已存在'],
   ['../c', '名称不能包含“/”或“\\”'],
+  ['c?', '名称含有系统不允许的字符'],
   ['c'.repeat(300), '名称过长'],
 ])('the name %s is refused with its reason', async (name, reason) => {
   expect(await renameA(name)).toEqual({ success: false })

@@ -1,8 +1,10 @@
 /** Renames a document and its file. A refusal changes neither, and tells the user why. */
+import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { LONGEST_NAME } from '@/base/common/file-name'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
+import { safeFileName } from '@/base/program'
 import { FILE_MISSING } from '@/data/files/common/rename-file'
 import { documentApi } from '../api/document-api'
 import type { DocumentRecord } from '../common/documents'
@@ -30,6 +32,7 @@ export const renameEntry = (document: DocumentRecord) =>
 async function refusalOf({ guid, name, domainAddr }: DocumentRecord): Promise<string | undefined> {
   if (/[\\/]/.test(name)) return '名称不能包含“/”或“\\”'
   if (new TextEncoder().encode(name).length > LONGEST_NAME) return '名称过长'
+  if (!isWeb && safeFileName(name) !== name) return '名称含有系统不允许的字符'
   if (storage.selectFileName(name).some((other) => other.guid !== guid && isLive(other))) return '名称已存在'
   return (await fileIsExit(domainAddr)) === false ? FILE_MISSING : undefined
 }
