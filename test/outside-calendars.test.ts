@@ -3,10 +3,11 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { PORTS } from '../src/base/common/ports'
+import { CALDAV_PASSWORD } from '../stand-ins/cloud/caldav'
 import { makeDatabases } from '../stand-ins/databases'
 import { startSyncService, type StandInSyncService } from '../stand-ins/sync-service'
 import { shows, startAmongStandIns, type World } from './connected-program'
-import { clickButton, clickRow, consent, daysOf, isTold, january } from './outside-steps'
+import { clickButton, clickRow, consent, daysOf, isTold, january, logInToCaldav } from './outside-steps'
 
 const ASSETS = 'dist/pages/assets'
 
@@ -119,6 +120,21 @@ test("a sync waits for its own account's report; a revoked token asks for a logi
   await clickButton(page, '删除')
   await expect.poll(() => shown('exchange')).toEqual([])
   await shows(page, '.accounts .list-item:has(bdi) h4', ['钉钉日程（u_ann）', 'ann@google.example'])
+})
+
+test('a CalDAV account that must log in again opens its form, also while the settings are closed', async () => {
+  const { page } = world
+  await clickRow(page, 'CalDAV账号导入')
+  await logInToCaldav(page, 'ann', CALDAV_PASSWORD, 'https://dav.example')
+  await expect.poll(() => shown('caldav')).toEqual(['Planning 5'])
+  const { _id } = await run<{ _id: number }>('return caldavData.syncList.accounts.at(-1)')
+  await page.reload()
+  await expose('caldavData', 'updateCalendarVisible', 'setCaldavData')
+  await expect.poll(() => shown('caldav')).toEqual(['Planning 5'])
+  service.send(1, 'THIRDPARTY_TOKEN_EXPIRE', JSON.stringify({ account: { _id } }))
+  await clickButton(page, '重新登录')
+  await logInToCaldav(page, 'ann', CALDAV_PASSWORD)
+  await isTold(page, '登录成功')
 })
 
 test("a sign-in page that can't be reached says so", async () => {

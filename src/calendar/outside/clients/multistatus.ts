@@ -4,7 +4,7 @@ import { flatMapInSlices } from '../helpers'
 import type { ListedCalendar } from './outside-calendar-client'
 
 /** Parsing thousands of events as one document would stop the page. */
-const RESPONSES_AT_ONCE = 100
+const RESPONSES_AT_ONCE = 50
 const ROOT_TAG = /<((?:[\w.-]+:)?multistatus)\b[^>]*>/
 const RESPONSE_END_OR_CDATA = /<\/(?:[\w.-]+:)?response\s*>|<!\[CDATA\[[^]*?(?:\]\]>|$)/g
 /** XML forbids these, yet servers pass them on from the text of an event. */

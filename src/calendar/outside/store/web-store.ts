@@ -27,7 +27,7 @@ const LAYOUT = {
 } as const
 
 /** The page can't draw while it packs or unpacks records. */
-const REQUESTS_AT_ONCE = 100
+const REQUESTS_AT_ONCE = 25
 
 const resultOf = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve, reject) => {
