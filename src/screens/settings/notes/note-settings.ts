@@ -53,7 +53,7 @@ type Controls = ReturnType<typeof storedControls>
 export function useNoteSettings() {
   const controls = reactive(storedControls())
   const changed = new Set<keyof Controls>()
-  const timer = delayed(SAVE_AFTER_MS)
+  const debounceTimer = delayed(SAVE_AFTER_MS)
 
   function save() {
     const stored = {
@@ -74,11 +74,11 @@ export function useNoteSettings() {
   function quorSyncChange<K extends keyof Controls>(key: K, value: Controls[K]) {
     Object.assign(controls, { [key]: value })
     changed.add(key)
-    timer.run(save)
+    debounceTimer.run(save)
   }
 
   useBusEvent([EVENT_BUS_ENUM.LOGIN, EVENT_BUS_ENUM.LOGOUT], () => Object.assign(controls, storedControls()))
   // Whoever comes straight back to the page must find the change in the store.
-  onScopeDispose(timer.flush)
+  onScopeDispose(debounceTimer.flush)
   return { controls, quorSyncChange }
 }

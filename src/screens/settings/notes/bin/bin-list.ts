@@ -36,7 +36,7 @@ export function binList<Row extends SyncedRecord>(type: SyncType, rowsOf: (page:
   let pager = firstPager()
 
   /** Rejects when the page can't be fetched. */
-  async function loadMore() {
+  async function fetchRecentList() {
     if (isAtEnd.value || isLoading.value) return
     const own = pager
     // The database pages by offset, and rows that have left the bin no longer count there.
@@ -48,12 +48,16 @@ export function binList<Row extends SyncedRecord>(type: SyncType, rowsOf: (page:
       if (own !== pager) return
       const fresh = without(found, guidsOf(fetched.value))
       fetched.value = [...fetched.value, ...fresh]
-      pager.beforeUsn = found.at(-1)?.updateSequenceNum ?? pager.beforeUsn
-      pager.knownPages = fresh.length ? 0 : pager.knownPages + 1
-      isAtEnd.value = found.length < MAX_ENTRIES
+      setPager(found, fresh.length > 0)
     } finally {
       if (own === pager) isLoading.value = false
     }
+  }
+
+  function setPager(found: Row[], hasNewRows: boolean) {
+    pager.beforeUsn = found.at(-1)?.updateSequenceNum ?? pager.beforeUsn
+    pager.knownPages = hasNewRows ? 0 : pager.knownPages + 1
+    isAtEnd.value = found.length < MAX_ENTRIES
   }
 
   /** A page that is still on its way is dropped. */
@@ -66,7 +70,7 @@ export function binList<Row extends SyncedRecord>(type: SyncType, rowsOf: (page:
 
   const selectedRows = () => rows.value.filter(({ guid }) => selected.value.has(guid))
 
-  function click(guid: string, { shiftKey, ctrlKey, metaKey }: Modifiers) {
+  function noteItemClickHandler(guid: string, { shiftKey, ctrlKey, metaKey }: Modifiers) {
     if (isWeb || !(shiftKey || ctrlKey || metaKey)) selected.value = new Set([guid])
     else if (shiftKey) selected.value = new Set(rangeTo(guid))
     else selected.value = selected.value.has(guid) ? except(selected.value, [guid]) : new Set([...selected.value, guid])
@@ -94,5 +98,17 @@ export function binList<Row extends SyncedRecord>(type: SyncType, rowsOf: (page:
     return () => void (gone.value = except(gone.value, guids))
   }
 
-  return { type, rows, selected, isAtEnd, isLoading, loadMore, reset, selectedRows, click, selectForMenu, takeOut }
+  return {
+    type,
+    rows,
+    selected,
+    isAtEnd,
+    isLoading,
+    fetchRecentList,
+    reset,
+    selectedRows,
+    noteItemClickHandler,
+    selectForMenu,
+    takeOut,
+  }
 }

@@ -24,8 +24,8 @@ test('recovered documents get free names, and a pull that failed is made up for'
   for (let at = 0; at < 20; at++) add(`old${at}`, `${at}.txt`, 0)
   for (const [at, name] of ['a', 'b', 'b', 'c'].entries()) add(`new${at}`, `${name}.txt`, 0)
   const list = binList(SyncType.Doc, async ({ documents }) => documents ?? [])
-  await list.loadMore()
-  await list.loadMore()
+  await list.fetchRecentList()
+  await list.fetchRecentList()
   expect([list.rows.value.length, list.isAtEnd.value]).toEqual([24, true])
 
   const chosen = list.rows.value.slice(0, 4)

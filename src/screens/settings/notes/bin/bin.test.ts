@@ -22,7 +22,7 @@ function binNotes(guids: string[]) {
 async function openBin(count: number) {
   binNotes(numbers(0, count))
   const list = binList(SyncType.Note, async ({ notes }) => notes ?? [])
-  await list.loadMore()
+  await list.fetchRecentList()
   return list
 }
 
@@ -30,9 +30,9 @@ test('paging loses no row and shows none twice, though rows leave the bin and co
   const list = await openBin(70)
   await fetchDelete(SyncType.Note, numbers(0, 5))
   list.takeOut(numbers(0, 5))
-  await list.loadMore()
+  await list.fetchRecentList()
   binNotes(numbers(-25, 0))
-  for (let pages = 0; pages < 20; pages++) await list.loadMore()
+  for (let pages = 0; pages < 20; pages++) await list.fetchRecentList()
   expect(list.isAtEnd.value).toBe(true)
   expect(guidsOf(list.rows.value).filter((guid) => Number(guid) >= 0)).toEqual(numbers(5, 70))
 })
@@ -46,7 +46,7 @@ test.each([
 ])('with 2 to 4 selected, a click on %s with %o selects %s', async (guid, keys, selected) => {
   const list = await openBin(8)
   list.selected.value = new Set('234')
-  list.click(guid, new MouseEvent('click', keys))
+  list.noteItemClickHandler(guid, new MouseEvent('click', keys))
   expect(guidsOf(list.selectedRows()).join('')).toBe(selected)
 })
 
