@@ -1,5 +1,5 @@
 /** Signs in on the stand-in's account site inside the built program. The tests share one program, and build on each other. */
-import { globSync, readFileSync, statSync } from 'node:fs'
+import { globSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -41,11 +41,34 @@ const clickInSite = async (selector: string) => (await site()).evaluate(`documen
 const dialogClosed = () => world.page.waitForSelector('.login-dialog', { hidden: true })
 const openLogin = () => world.page.locator('.center__sign-in').click()
 
-test('an unreachable site is told, and can be tried again', async () => {
-  world.cloud.tell('/', cloudAnswers.gone)
+/** The browser writes some of its files in UTF-16. */
+function filesWithSecrets(): string[] {
+  const { account, requests } = world.cloud
+  const secrets = [...account.tokens, ...requests.flatMap(({ query }) => query.ticket ?? [])]
+  const spellings = secrets.flatMap((secret) => [Buffer.from(secret), Buffer.from(secret, 'utf16le')])
+  return globSync('**', { cwd: world.program.data }).filter((name) => {
+    const bytes = readOrNothing(join(world.program.data, name))
+    return spellings.some((secret) => bytes.includes(secret))
+  })
+}
+
+/** Nothing for a folder, and for a file that the running browser has removed meanwhile. */
+function readOrNothing(file: string): Buffer {
+  try {
+    return readFileSync(file)
+  } catch {
+    return Buffer.alloc(0)
+  }
+}
+
+test('a site that is unreachable or sends no page is told, and can be tried again', async () => {
+  world.cloud.tell('/', cloudAnswers.gone, { status: 502, body: '' })
   await openLogin()
-  await shows(world.page, '.site--failed button', ['Refresh'])
-  await world.click('Refresh', '.login-dialog')
+  for (const tries of [1, 2]) {
+    await until(() => world.cloud.requests.filter(({ path }) => path === '/').length === tries, 'the request')
+    await shows(world.page, '.site--failed button', ['Refresh'])
+    await world.click('Refresh', '.login-dialog')
+  }
   await site()
 })
 
@@ -58,6 +81,7 @@ test("the site's own scripts reach nothing of the program", async () => {
       parent: () => parent.__shellLink,
       popUp: () => open('about:blank'),
       lookUp: () => fetch('http://tolvane.localhost/.ask', { method: 'POST', mode: 'no-cors' }),
+      localServer: () => fetch('http://127.0.0.1:${PORTS.localServer}/checkServerStatus', { mode: 'no-cors' }),
       file: () => Object.assign(new Image(), { src: 'localapp://${process.cwd()}/docs/start-screen.png' }).decode().then(() => true),
     }
     const reached = []
@@ -105,6 +129,18 @@ test("a login shows the account and its phone, and ends with the token's expiry"
   await dialogClosed()
   await world.page.waitForSelector('img.account-picture[src^=localapp]')
   await world.page.waitForSelector('.center__devices ::-p-text(s phone)')
+  const { headers } = world.cloud.requests.findLast(({ path }) => path === '/account/getUserInfo')!
+  // The online check's reply holds the token.
+  await until(
+    () => world.cloud.requests.some((each) => each.path.endsWith('/getUserCookie') && each.headers.token),
+    'the online check',
+  )
+  expect(filesWithSecrets()).toEqual([])
+  expect(await world.program.browser.cookies()).toEqual([])
+  await world.page.reload()
+  await world.page.waitForSelector('img.account-picture[src^=localapp]')
+  const afterReload = world.cloud.requests.findLast(({ path }) => path === '/account/getUserInfo')!
+  expect(afterReload.headers.cookie).toContain(`quor_account_cookie_pexo_quortoken=${headers.token}`)
 
   world.cloud.account.expire()
   await shows(world.page, '.message-box__title', ['Sign-in expired'])
@@ -132,11 +168,5 @@ test('after the expiry one can sign in again, also when the dialog is closed mea
 test('no token or ticket stands in any file, and the browser has kept no cookie', async () => {
   expect(await world.program.browser.cookies()).toEqual([])
   await world.program.end()
-  const { account, requests } = world.cloud
-  const secrets = [...account.tokens, ...requests.flatMap(({ query }) => query.ticket ?? [])]
-  const files = globSync('**', { cwd: world.program.data }).map((name) => join(world.program.data, name))
-  const leaks = files
-    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile())
-    .filter((file) => secrets.some((secret) => readFileSync(file).includes(secret)))
-  expect(leaks).toEqual([])
+  expect(filesWithSecrets()).toEqual([])
 })

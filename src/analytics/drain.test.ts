@@ -87,14 +87,17 @@ test.each(Object.entries(answers))(
   },
 )
 
-test('rows stay in the queue until the client has a configuration', async () => {
+test.each([
+  ['none', answers.down],
+  ["another module's", () => Response.json({ code: 200, data: [{ mid: 'W1', events: [{ eid: 'W1|1' }] }] })],
+])('rows stay in the queue until the client has its configuration: %s', async (_, fault) => {
   const { service, start } = await startPage([row()])
-  service.fault = answers.down
+  service.fault = fault
   await start()
   await tick()
   expect(queue).toHaveLength(1)
   service.fault = undefined
-  await pass(7 * BATCH_LOOP_TIME)
+  await pass(61 * BATCH_LOOP_TIME)
   expect(service.events).toHaveLength(1)
 })
 

@@ -11,6 +11,8 @@ import { UseLoginMode } from '@/base/common/app-vocabulary'
 import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags'
 import { eventBus } from '@/base/event-bus'
 import { CommonMsgTips } from '@/base/topics'
+import { COOKIE_HEADER } from '@/platform/common/cookie-header'
+import { loginCookies } from './common/account'
 import { decipherReply } from './reply-cipher'
 
 declare module '@/base/event-bus' {
@@ -31,7 +33,7 @@ const SOURCE = isWeb ? '1' : '2'
 
 export type ServerRequest = Pick<
   AxiosRequestConfig,
-  'url' | 'method' | 'data' | 'params' | 'headers' | 'timeout' | 'responseType'
+  'url' | 'method' | 'data' | 'params' | 'headers' | 'timeout' | 'responseType' | 'adapter' | 'fetchOptions'
 >
 
 interface Envelope {
@@ -62,8 +64,11 @@ export class ApiHttpClient {
   constructor(baseURL: string) {
     const client = create({ baseURL, timeout: TIMEOUT_MS, withCredentials: true })
     client.interceptors.request.use((config) => {
+      const login = storedLogin()
+      // In the web build the browser has the cookies.
+      if (login && !isWeb) config.headers.set(COOKIE_HEADER, loginCookies(login) || undefined)
       if (config.headers.has('openId')) return config
-      const { token, openId } = storedLogin() ?? {}
+      const { token, openId } = login ?? {}
       const account = { token, userId: openId, source: SOURCE, version: this.version }
       for (const [name, value] of Object.entries(account)) config.headers.set(name, value)
       return config

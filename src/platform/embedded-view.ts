@@ -28,9 +28,10 @@ export interface EmbeddedView {
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms'
 
 /** Puts the view's frame into the container. A failure to open is reported as the event "failed". */
-export function openView(container: HTMLElement, title: string, options: ViewOptions): EmbeddedView {
+export function openView(container: HTMLElement, label: string, options: ViewOptions): EmbeddedView {
   const name = `view-${crypto.getRandomValues(new Uint32Array(4)).join('-')}`
-  const frame = Object.assign(document.createElement('iframe'), { name, title })
+  // A `title` would show as a tooltip all over the site's page.
+  const frame = Object.assign(document.createElement('iframe'), { name, ariaLabel: label })
   frame.setAttribute('sandbox', SANDBOX)
   container.append(frame)
 

@@ -10,6 +10,9 @@ import { apiModuleEnum } from '@/data/common/database-calls'
 
 const DETAIL_TIMEOUT_MS = 50_000
 
+/** Keeps a reply that holds the token out of the browser's disk cache. Only `fetch` can ask for that. */
+const UNCACHED = { adapter: 'fetch', fetchOptions: { cache: 'no-store' } } as const
+
 /** The account's settings as the server keeps them: one JSON string. */
 export interface ServerConfig {
   config: string
@@ -38,7 +41,7 @@ type Account = { openId?: string }
 
 /** A call resolves with undefined when its reply reports an expired login, or when the database failed. */
 export const accountApi = {
-  getUserCookie: () => call<LoginRecord | undefined>({ url: '/account/getUserCookie', method: 'get' }),
+  getUserCookie: () => call<LoginRecord | undefined>({ url: '/account/getUserCookie', method: 'get', ...UNCACHED }),
 
   getDetailInfo: () =>
     call<UserDetail | undefined>({ url: '/account/getUserInfo', method: 'post', timeout: DETAIL_TIMEOUT_MS }),

@@ -88,7 +88,10 @@ async function askWithRetries(): Promise<Outcome | undefined> {
 
 function takeReply(reply: unknown) {
   const { data } = reply as Fields
-  const config: Fields = Array.isArray(data) && isJsonObject(data[0]) ? data[0] : {}
+  const first: unknown = Array.isArray(data) && data[0]
+  // Under another module's configuration the client would refuse every event, and go on asking for that module.
+  const { mid } = state.cfg.remote
+  const config: Fields = isJsonObject(first) && (first.mid ?? mid) === mid ? first : {}
   if (!state.isFirstFetch) {
     if (config.pstatus === UNCHANGED) delete config.module
     if (config.cstatus === UNCHANGED) delete config.events

@@ -46,6 +46,14 @@ export function loginRecord([openId, token, deviceId, regionCode, checksum, clou
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined))
 }
 
+/** The record's cookies, as the value of a `Cookie` header. */
+export function loginCookies(login: LoginRecord): string {
+  return Object.entries(login)
+    .filter(([name, value]) => name.startsWith('quor_') && value)
+    .map(([name, value]) => `${name}=${value}`)
+    .join('; ')
+}
+
 /** What the screens read while nobody is logged in. */
 export const emptyUserInfo = (): UserInfo => ({
   quor_account_cookie_cloud_checksum: '',

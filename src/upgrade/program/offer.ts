@@ -11,6 +11,6 @@ export function sizeText({ files }: UpdateInfo, language: string): string {
 }
 
 export function noteLines({ releaseNotes }: UpdateInfo, language: string, isInternational: boolean): string[] {
-  const notes = isInternational ? (getJsonParse(releaseNotes) as Record<string, string>)[language] : releaseNotes
-  return (notes ?? '').split('\n')
+  const notes = isInternational ? (getJsonParse(releaseNotes) as Record<string, unknown>)[language] : releaseNotes
+  return (typeof notes === 'string' ? notes : '').split('\n')
 }

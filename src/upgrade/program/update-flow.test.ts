@@ -140,4 +140,5 @@ test('the dialog gets the size and the notes in the language of the page', () =>
   expect([sizeText(info, 'en_US'), sizeText(info, 'in_ID')]).toEqual(['150.0', '150,0'])
   expect(noteLines(info, 'en_US', true)).toEqual(['First', 'Second'])
   expect(noteLines(info, 'zh_CN', true)).toEqual([''])
+  expect(noteLines({ ...info, releaseNotes: '{"en_US":[1]}' }, 'en_US', true)).toEqual([''])
 })

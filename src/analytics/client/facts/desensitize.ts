@@ -10,8 +10,7 @@ type Strategy = (match: string, entity: string) => string
 const mask = (match: string) => '*'.repeat(match.length)
 
 const FIXED_MASKS: Record<string, (match: string) => string> = {
-  // The pattern finds numbers of 18 characters only.
-  idCard: (id) => `${id.slice(0, 14)}**${id[16]}*`,
+  idCard: (id) => (id.length === 15 ? `${id.slice(0, 12)}**${id[14]}` : `${id.slice(0, 14)}**${id[16]}*`),
   email: (address) => `***${address.slice(address.indexOf('@'))}`,
   phoneNum: (number) => `${number.replace(/^\+?86/, '').slice(0, 4)}********`,
   creditCard: (number) => number.slice(0, 6) + mask(number.slice(6)),

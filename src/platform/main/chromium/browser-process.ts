@@ -10,7 +10,7 @@ import { dumpFolder } from '../crash-dumps'
 import { hasDisplay } from '../facts'
 import { DevtoolsPipe } from './devtools-pipe'
 import { BROWSER_MISSING, findBrowser } from './find-browser'
-import { setPreferences } from './preferences'
+import { blockSavedSessions, setPreferences } from './preferences'
 
 export interface BrowserOptions {
   profileFolder: string
@@ -59,6 +59,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   if (!program) throw new Error(BROWSER_MISSING)
   removeStrangeLock(profileFolder)
   setPreferences(profileFolder)
+  blockSavedSessions(profileFolder)
   const isHeadless = isHidden || !hasDisplay()
   const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]
   if (isHeadless) flags.push('--headless=new', '--screen-info={1440x900}')

@@ -5,6 +5,7 @@
 import type { Protocol } from 'devtools-protocol'
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
+import { COOKIE_HEADER } from '../../common/cookie-header'
 import { FILE_ROUTE, isLocalAddress, readableAddress } from '../../common/local-address'
 import { decode, encode } from '../../common/wire'
 import { answerQuestion, type PageHandle } from '../channels'
@@ -146,13 +147,26 @@ function passOn(session: DevtoolsSession, { requestId, request, responseStatusCo
       ],
     })
   }
-  if (!isAnswer) return session.send('Fetch.continueRequest', { requestId, url: reachableAddress(request.url) })
+  if (!isAnswer) {
+    const changes = { url: reachableAddress(request.url), headers: withCookies(request) }
+    return session.send('Fetch.continueRequest', { requestId, ...changes })
+  }
   const others = (responseHeaders ?? []).filter(({ name }) => !/^access-control-(allow|expose)/i.test(name))
   return session.send('Fetch.continueResponse', {
     requestId,
     responseCode: responseStatusCode,
     responseHeaders: [...others, ...allowed(OWN_ORIGIN), { name: 'access-control-expose-headers', value: '*' }],
   })
+}
+
+/** Undefined when the page has sent no cookies of its own, which leaves the headers as they are. */
+function withCookies(request: Protocol.Network.Request): Header[] | undefined {
+  const cookies = header(request, COOKIE_HEADER)
+  if (!cookies) return undefined
+  const others = Object.entries(request.headers).filter(
+    ([name]) => !['cookie', COOKIE_HEADER].includes(name.toLowerCase()),
+  )
+  return [...others.map(([name, value]) => ({ name, value: String(value) })), { name: 'Cookie', value: cookies }]
 }
 
 const allowed = (origin: string): Header[] => [

@@ -1,5 +1,5 @@
 /** The browser's settings for which it has no switch. They are written into its profile before it starts. */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 interface Preferences {
@@ -32,6 +32,21 @@ export function setPreferences(profileFolder: string) {
   } catch (error) {
     // The program starts on a full disk too.
     console.error("The browser's settings can't be written:", error)
+  }
+}
+
+/**
+ * To restore its windows, the browser saves the address and the form fields of every frame, and so the token at the end
+ * of a sign-in. No setting stops that, but a file in the place of the folder does.
+ */
+export function blockSavedSessions(profileFolder: string) {
+  const place = join(profileFolder, 'Default', 'Sessions')
+  try {
+    if (statSync(place, { throwIfNoEntry: false })?.isFile()) return
+    rmSync(place, { recursive: true, force: true })
+    writeFileSync(place, '')
+  } catch (error) {
+    console.error("The browser's saved sessions can't be switched off:", error)
   }
 }
 

@@ -4,7 +4,6 @@
  */
 import type { Protocol } from 'devtools-protocol'
 import { reachableAddress } from '../../cloud-address'
-import { OWN_ORIGIN } from '../../windows'
 import type { DevtoolsSession } from '../devtools-pipe'
 import { frameCookie } from './cookies'
 
@@ -16,13 +15,16 @@ const DROPPED = ['x-frame-options', 'content-encoding', 'content-length', 'trans
 /** Rejects when the site can't be reached; the request is then still held. */
 export async function fetchForView(
   session: DevtoolsSession,
-  { requestId, request }: Protocol.Fetch.RequestPausedEvent,
+  { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent,
 ) {
   const { url, method, headers, postDataEntries } = request
-  if (!/^https?:/.test(url) || new URL(url).origin === OWN_ORIGIN) throw new Error('The address is not for this view')
+  // Our pages and the local services speak plain HTTP, and would take a request of this process for a local program's.
+  if (!url.startsWith('https:')) throw new Error('The address is not for this view')
   const body = postDataEntries && Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')))
   const signal = AbortSignal.timeout(ANSWER_MS)
   const response = await fetch(reachableAddress(url), { method, headers, body, signal, redirect: 'manual' })
+  // A gateway's error page, often an empty one, would leave the user without a way on.
+  if (resourceType === 'Document' && response.status >= 500) throw new Error(`The site answers ${response.status}`)
   const answer = {
     requestId,
     responseCode: response.status,

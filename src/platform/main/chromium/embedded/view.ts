@@ -36,6 +36,7 @@ export class ChromiumView {
   private readonly sessionIds: string[] = []
   private readonly visitedHosts = new Set<string>()
   private frameId: string | undefined
+  private hasFailed = false
   private window: DevtoolsSession | undefined
   /** The start script of the document that spoke last. */
   private guest: { session: DevtoolsSession; contextId: number } | undefined
@@ -54,6 +55,7 @@ export class ChromiumView {
 
     browser.on('Target.detachedFromTarget', onOrphaned)
     window.on('Page.frameNavigated', ({ frame }) => frame.parentId || onOrphaned())
+    this.watchForErrorPage(window)
     window.on('Target.attachedToTarget', (attached) => this.takeFrame(attached))
     // The frame's first document is requested by the window, everything later by the frame.
     window.on('Fetch.requestPaused', (paused) => {
@@ -83,6 +85,7 @@ export class ChromiumView {
   private prepare(session: DevtoolsSession): Promise<unknown>[] {
     const { script, data, onEvent } = this.options
     session.on('Fetch.requestPaused', (paused) => void this.answer(session, paused))
+    this.watchForErrorPage(session)
     session.on('Runtime.bindingCalled', ({ payload, executionContextId: contextId }) => {
       this.guest = { session, contextId }
       onEvent(JSON.parse(payload))
@@ -110,8 +113,21 @@ export class ChromiumView {
         .catch(() => false)
       if (!wasAwaited || resourceType !== 'Document' || frameId !== this.frameId) return
       const { name, message, cause } = error as Error & { cause?: { code?: string } }
-      this.options.onEvent({ type: 'failed', code: cause?.code ?? name, description: message })
+      this.fail(cause?.code ?? name, message)
     }
+  }
+
+  /** The browser also gives up by itself, such as at a circle of redirects. */
+  private watchForErrorPage(session: DevtoolsSession) {
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === this.frameId && frame.unreachableUrl) this.fail('ERROR_PAGE', 'The site has sent no page')
+    })
+  }
+
+  /** Reported once, since the error page follows a failed request too, and no way leads on from it. */
+  private fail(code: string, description: string) {
+    if (!this.hasFailed) this.options.onEvent({ type: 'failed', code, description })
+    this.hasFailed = true
   }
 
   /** A command for a document that has gone is dropped. */
