@@ -1,6 +1,7 @@
 /** Text colour, highlight, font size and the bodies of font decorations: their formats, commands and menus. */
 import type { Editor, Formats } from 'hugerte'
 import { colourMapVariables } from '../shared/colours'
+import { closest, FILLER, textNodesOf } from '../shared/dom'
 import { option } from '../shared/options'
 import { applyBodies, wrapInBodies, wrapTextRuns, type BodyRequest } from './bodies'
 
@@ -47,8 +48,21 @@ export default function qnotecolor(editor: Editor) {
       ...formatter.get('removeformat')!,
     ])
   })
+  editor.on('BeforeExecCommand', () => closeUsedCaretFormat(editor))
   addCommands(editor)
   addMenus(editor)
+}
+
+/**
+ * The engine takes its holder of a format at the caret for unused while the first text in it is the filler alone. With
+ * text inserted behind that, the next format would go to all of it, and the caret to an offset that doesn't exist.
+ */
+function closeUsedCaretFormat(editor: Editor) {
+  const caret = editor.selection?.getRng().startContainer
+  const holder = caret && closest(caret, '[data-mce-type="format-caret"]')
+  if (!holder || holder.textContent === FILLER) return
+  const [first] = textNodesOf(holder)
+  if (first?.data === FILLER && first !== caret) first.remove()
 }
 
 /** The colour variables, dark while the root element has the class `dark`, and the text colours that use them. */

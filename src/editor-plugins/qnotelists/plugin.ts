@@ -14,7 +14,8 @@ export default function qnotelists(editor: Editor) {
   editor.on('init', () => tickOnClick(editor))
   handleKeys(editor)
   editor.on('NewBlock', ({ newBlock }) => {
-    if (newBlock.matches('li')) continueList(editor, newBlock)
+    // The engine also reports a block that it has just replaced by another.
+    if (newBlock.isConnected && newBlock.matches('li')) continueList(editor, newBlock)
   })
   // An undo level is put back as it was.
   editor.on('SetContent DeleteElement', ({ format }) => {

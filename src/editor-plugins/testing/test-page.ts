@@ -6,6 +6,7 @@ import { openEditorPage } from '../page'
 import { NOTE_PLUGINS } from '../plugins'
 import { textNodesOf } from '../shared/dom'
 import type { EditorProbe } from './common/test-window'
+import { holdTimers, passTime } from './held-timers'
 
 const {
   options = {},
@@ -63,6 +64,8 @@ const probe: EditorProbe = {
     editor.undoManager.reset()
     editor.nodeChanged()
   },
+  holdTimers,
+  passTime,
   open: (xml) => loadNote(editor, xml),
   read: () => readNote(editor),
   heard: (name) => heard.filter((event) => event.name === name).map(({ args }) => args),

@@ -1,6 +1,9 @@
 /** What the page of the editor's tests offers to them, besides the stand-alone page's globals. */
 
 export interface EditorProbe {
+  /** From now on, timers that have a delay run only in `passTime`. */
+  holdTimers(): void
+  passTime(ms: number): Promise<void>
   /** Loads a whole note. "[" and "]" in its text are the ends of the selection, "^" is the caret. */
   load(xml: string): void
   /** Loads a whole note as the host does. */

@@ -154,3 +154,16 @@ test('a note is exported with its title and colours', async () => {
     '<h2 style="text-align: center;">T</h2><div><p><span vcolor="red" style="color: rgb(228, 76, 85);">a</span></p></div>',
   )
 })
+
+test('a format chosen at the caret leaves alone what was inserted under the format before', async () => {
+  await load('<p>a ^</p>')
+  await run('Italic')
+  await page.evaluate(`{
+    const text = editor.getDoc().createTextNode('one ')
+    editor.selection.getRng().startContainer.after(text)
+    editor.selection.setCursorLocation(text, 4)
+  }`)
+  await run('Bold')
+  await type('two')
+  expect((await content()).replaceAll('&nbsp;', ' ')).toBe('<p>a <em>one <strong>two</strong></em></p>')
+})

@@ -1,11 +1,16 @@
-import { expect, test } from 'vitest'
-import { ALL_ELEMENTS, compose, load, openEditor, page, paste, pause, press, run, savedNote, type } from './open-editor'
+import { beforeAll, expect, test } from 'vitest'
+import { ALL_ELEMENTS, compose, load, openEditor, page, paste, press, run, savedNote, type } from './open-editor'
 
 openEditor()
+beforeAll(() => page.evaluate(() => probe.holdTimers()))
+
+const passTime = (ms: number) => page.evaluate((ms) => probe.passTime(ms), ms)
 
 const STEPS = 40
 /** Longer than any plug-in holds its undo level back. */
-const SETTLE_MS = 450
+const SETTLE_MS = 1000
+/** Between two edits: some come before the timers of the edit before, some after. */
+const GAPS_MS = [20, 120, SETTLE_MS]
 
 const EDITS: Record<string, () => Promise<unknown>> = {
   type: () => type('x y'),
@@ -57,15 +62,17 @@ const seeds = process.env.EDIT_SEEDS?.split(',').map(Number) ?? [1, 2, 3]
 test.each(seeds)('random edits %i throw nothing, are saved as they load, and can be undone', async (seed) => {
   const random = seeded(seed * 7919)
   const done: string[] = []
+  await passTime(SETTLE_MS)
   await load(ALL_ELEMENTS, '')
-  await pause(SETTLE_MS)
+  await passTime(SETTLE_MS)
   for (let step = 0; step < STEPS; step++) {
     if (!step || random() < 0.4) await moveCaret(random())
     const names = Object.keys(EDITS)
     done.push(names[Math.floor(random() * names.length)]!)
     await EDITS[done.at(-1)!]!()
+    await passTime(GAPS_MS[Math.floor(random() * GAPS_MS.length)]!)
   }
-  await pause(SETTLE_MS)
+  await passTime(SETTLE_MS)
   const edited = await savedNote()
   expect(edited).not.toBe(ALL_ELEMENTS)
 
@@ -75,11 +82,12 @@ test.each(seeds)('random edits %i throw nothing, are saved as they load, and can
   expect(await savedNote(), done.join()).toBe(ALL_ELEMENTS)
 
   await load(edited, '')
-  // A space that an edit has left at the edge of a line is invisible, and goes when the note is loaded.
+  // A space at the edge of a line and a line break in an empty one are invisible, and loading settles them.
   // The text of a decoration has the look of its type again then, whatever an edit has taken from it.
   const meaning = (xml: string) =>
     xml
-      .replace(/ +(?=<\/(?:p|li|todo-item)>)|(?<=<(?:p|li|todo-item)\b[^>]*>) +/g, '')
+      .replace(/(?<=<(?:p|table-td)\b[^>]*>)<br>(?=<\/)/g, '')
+      .replace(/ +(?=<\/(?:p|li|todo-item)>|<qnote-(?:divider|layout|table))|(?<=<(?:p|li|todo-item)\b[^>]*>) +/g, '')
       .replace(/<qnote-underline.*?<\/qnote-underline>/g, (body) => body.replace(/<\/?(?:strong|em|span)\b[^>]*>/g, ''))
   const again = await savedNote()
   expect(meaning(again), done.join()).toBe(meaning(edited))
