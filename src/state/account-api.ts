@@ -10,8 +10,8 @@ import { apiModuleEnum } from '@/data/common/database-calls'
 
 const DETAIL_TIMEOUT_MS = 50_000
 
-/** Keeps a reply that holds the token out of the browser's disk cache. Only `fetch` can ask for that. */
-const UNCACHED = { adapter: 'fetch', fetchOptions: { cache: 'no-store' } } as const
+/** Keeps a reply that holds the token out of our browser profile's disk cache. Only `fetch` can ask for that. */
+const UNCACHED = isWeb ? {} : ({ adapter: 'fetch', fetchOptions: { cache: 'no-store' } } as const)
 
 /** The account's settings as the server keeps them: one JSON string. */
 export interface ServerConfig {
