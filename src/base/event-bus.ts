@@ -139,7 +139,6 @@ export interface BusEvents {
   [EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR]: () => void
   [EVENT_BUS_ENUM.SET_GPU_ACC_SWITCH]: (value: number) => void
   [EVENT_BUS_ENUM.CLEAR_CACHE]: () => void
-  [EVENT_BUS_ENUM.SET_LOG_DATA]: () => void
   [EVENT_BUS_ENUM.COORDINATION_STATE_CHANGE_ACTION]: (deviceType: string) => void
   [EVENT_BUS_ENUM.COORDINATION_POSITION_CHANGE]: () => void
   [EVENT_BUS_ENUM.SWITCH_MENU_PAGE]: (page: SettingsPageLink) => void

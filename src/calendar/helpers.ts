@@ -1,9 +1,8 @@
 /** Small helpers of the calendar's timers and keys. */
+import { sleep } from '@/base/common/sleep'
 import { useCommonStore } from '@/state/common-store'
 
 const LOGIN_LOOK_MS = 200
-
-export const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 /** Both ends included. */
 export const getRandomInt = (min: number, max: number) => min + Math.floor(Math.random() * (max - min + 1))

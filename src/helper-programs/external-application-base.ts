@@ -1,6 +1,7 @@
 /** What every connection to a helper program has: its name and ids, its status, and the procedures that it offers. */
 import { markRaw, shallowRef } from 'vue'
 import { guid } from '@/base/common/random-words'
+import { sleep } from '@/base/common/sleep'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import type { AppProcessName } from '@/protocol/common/helper-programs'
 import { AppEventEmitter } from './event-emitter'
@@ -36,7 +37,7 @@ export class ExternalApplicationBase extends AppEventEmitter {
     markRaw(this)
     this.registerRPC('sayHello', async (payload) => {
       const { name } = JSON.parse(payload)
-      await new Promise((resolve) => setTimeout(resolve, HELLO_MS))
+      await sleep(HELLO_MS)
       if (!name) throw new Error('Parameter error')
       return `Hello ${name}`
     })

@@ -3,6 +3,7 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { programFacts } from '@/base/program'
+import { localAddress } from '@/platform/common/local-address'
 
 const ANNOUNCE_AFTER_MS = 200
 
@@ -67,5 +68,5 @@ export function avatarAddress(localPath: string, smallAvatar = ''): string {
   const source = localPath || smallAvatar
   if (!source || /^(https?|data):/.test(source)) return source
   // Without the path's first "/", which the address has already.
-  return `localapp://${source.slice(source.indexOf('/') + 1)}`
+  return localAddress(source.slice(source.indexOf('/') + 1))
 }

@@ -1,4 +1,5 @@
 /** How far the backup of one device's pictures and videos to the computer has come. */
+import { twoDigits } from '@/base/common/number-texts'
 
 export enum BACKUP_STATUS {
   BACKUP_NEVER_STARTED = 0,
@@ -54,7 +55,7 @@ export type BackupRecord = typeof DEFAULT_DEVICE
 export function dateFormatter(time: number): string {
   const date = new Date(time)
   const [month, day, hour, minute] = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes()].map(
-    (part) => String(part).padStart(2, '0'),
+    twoDigits,
   )
   return `${date.getFullYear()}/${month}/${day} ${hour}:${minute}`
 }

@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { byteFormatter } from '@/base/common/number-texts'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { BACKUP_STATUS, cardTexts, DEFAULT_DEVICE } from '@/state/backup-record'
 import { useBackupStore } from '@/state/backup-store'
-import { byteFormatter, getErrMsg } from './error-texts'
+import { getErrMsg } from './error-texts'
 import { buildDeviceName, getDeviceInfo, initDeviceInfo, saveDeviceInfo } from './saved-devices'
 
 const { BACKUP_DOING, BACKUP_FAILED, BACKUP_NOT_STARTED, BACKUP_SUCCESS } = BACKUP_STATUS

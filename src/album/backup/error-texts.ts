@@ -1,15 +1,7 @@
 /** Why a backup failed, in words. */
+import { byteFormatter } from '@/base/common/number-texts'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { BACKUP_ERROR } from '@/state/backup-record'
-
-const UNITS = ['B', 'KB', 'MB', 'G']
-
-export function byteFormatter(bytes: number): string {
-  if (!(bytes > 0)) return '0K'
-  let unit = 0
-  while (unit < UNITS.length - 1 && bytes >= 1024 ** (unit + 1)) unit++
-  return (bytes / 1024 ** unit).toFixed(unit ? 2 : 0) + UNITS[unit]
-}
 
 /** For a full disk, `detail` begins with the missing bytes, followed by "/". */
 export function getErrMsg(code: BACKUP_ERROR, deviceType: DeviceType, detail = ''): string {

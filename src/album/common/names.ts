@@ -1,14 +1,9 @@
 /** The album's rules for file names. */
 import { commonLog } from '@/base/common/log'
+import { splitName } from '@/data/files/common/file-names'
 
 /** The name of a row's thumbnail. */
 export const nameFormat = (id: number | string) => `${String(id).padStart(5, '0')}.jpg`
-
-/** The extension includes its dot, and is empty for a name without one. */
-export function splitName(name: string): { base: string; extension: string } {
-  const dot = name.includes('.') ? name.lastIndexOf('.') : name.length
-  return { base: name.slice(0, dot), extension: name.slice(dot) }
-}
 
 /** The name itself when it is free, else the first free one of "IMG(1).jpg", "IMG(2).jpg" ... */
 export function getNoRepeatName(name: string, names: readonly string[]): string {

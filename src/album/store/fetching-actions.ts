@@ -2,6 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
+import { sleep } from '@/base/common/sleep'
 import { deepCopy } from '@/base/deep-copy'
 import { $message } from '@/ui-kit/feedback/message'
 import { albumApi } from '../album-api'
@@ -128,7 +129,7 @@ export function fetchingActions(state: AlbumState) {
           await CHANGE_FILES_DATA().catch(logFailure('changes'))
           return progress?.enoughSpace ? progress : undefined
         }
-        await new Promise((resolve) => setTimeout(resolve, progress.suggestWaitMill || TASK_POLL_MS))
+        await sleep(progress.suggestWaitMill || TASK_POLL_MS)
       }
     },
   }

@@ -1,5 +1,6 @@
 /** Gets the module's configuration from the service or from the cache, and keeps it fresh. */
 import { isJsonObject } from '@/base/common/json'
+import { sleep } from '@/base/common/sleep'
 import { soundConfig } from './config-reply'
 import { deepMerge } from './deep-merge'
 import { flushCollectQueue } from './entry'
@@ -81,7 +82,7 @@ async function askWithRetries(): Promise<Outcome | undefined> {
     const outcome = await request.baseFetch(state.origins.configUrl + paths.configPath, 'POST', question)
     const delay = CONFIG_RETRY_DELAYS[retries]
     if (outcome.isOk || delay === undefined) return outcome
-    await new Promise((resolve) => setTimeout(resolve, delay * 1000))
+    await sleep(delay * 1000)
   }
   return undefined
 }

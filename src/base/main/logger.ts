@@ -24,7 +24,7 @@ declare global {
   var __encryptLog: Logger
 }
 
-const logRoot = () => join(appPaths.userData, 'log')
+export const logRoot = () => join(appPaths.userData, 'log')
 
 // Loggers with one name share one file, so that their lines stay in order.
 const files = new Map<string, RotatingFile>()

@@ -11,7 +11,7 @@ import { isv3flagFn } from './first-mirroring'
 import { getIniData } from './first-language'
 import { parseIni, writeIniValue, readIni } from './ini-file'
 import { getCountryCodeByOsLocaleSet } from './region'
-import { getSysVersion } from './system-version'
+import { getSysVersion, getSysVersionByRegistry } from './system-version'
 
 let userData = ''
 beforeEach(() => {
@@ -106,5 +106,15 @@ test.each([
 ])('%s counts as version %s', (version, release, expected) => {
   const stop = [pretend({ version, release }), answerCommand('wmic', 'Caption\r\r\nMicrosoft Windows 7\r\r\n')]
   expect(getSysVersion()).toBe(expected)
+  for (const end of stop) end()
+})
+
+test.each([
+  ['    CurrentMajorVersionNumber    REG_DWORD    0xa\r\n', 10],
+  ['', 6],
+  [new Error('no such value'), 6],
+])('the registry answering %j makes it Windows %i', async (answer, expected) => {
+  const stop = [pretend({ release: '6.3.9600' }), answerCommand('reg', answer)]
+  expect(await getSysVersionByRegistry()).toBe(expected)
   for (const end of stop) end()
 })

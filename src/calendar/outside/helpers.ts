@@ -1,8 +1,8 @@
 /** Small tools that the outside calendars share. */
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
+import { sleep } from '@/base/common/sleep'
 import { createRandomStr } from '@/base/random'
-import { sleep } from '../helpers'
 
 /** So long may the page be busy with a large calendar before it gets to draw. */
 const SLICE_MS = 12

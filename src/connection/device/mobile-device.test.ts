@@ -123,6 +123,14 @@ test('a connection that ends before its first frames raises no late event', asyn
   for (const stop of stops) stop()
 })
 
+test('a close listener hears the end that the computer makes, too', async () => {
+  const device = await connect()
+  const heard = vi.fn()
+  device.setConnectionOncloseCB(heard)
+  device.closeConnection()
+  await expect.poll(() => heard).toHaveBeenCalledOnce()
+})
+
 test('neither a flood of frames nor rubbish ends a connection', async () => {
   const device = await connect(20_000)
   await wait(30)

@@ -158,6 +158,14 @@ export class MobileDevice {
     }
   }
 
+  setConnectionOncloseCB(listener: () => void) {
+    this.ws?.listeners.close.push(listener)
+  }
+
+  setConnectionOnErrorCB(listener: () => void) {
+    this.ws?.listeners.error.push(listener)
+  }
+
   /** Sends the first frames, shortly after the socket has opened. */
   private greet() {
     this.websocketMessageHandler.onopenHandler()

@@ -8,6 +8,8 @@ export class PhoneSocket {
   onerror?: () => void
   onclose?: () => void
   onmessage?: (text: string) => void
+  /** For others than the socket's owner, who has the handlers above and removes them before it closes the socket. */
+  readonly listeners = { close: [] as (() => void)[], error: [] as (() => void)[] }
   readonly #order: (order: LineOrder) => void
   #worker?: Worker
 
@@ -43,9 +45,12 @@ export class PhoneSocket {
   #hear(event: LineEvent) {
     if (event.type === 'message') return this.onmessage?.(event.text)
     if (event.type === 'open') return this.onopen?.()
-    if (event.type === 'error') return this.onerror?.()
-    // No event follows the close, so the worker can go.
-    this.#worker?.terminate()
-    this.onclose?.()
+    if (event.type === 'error') this.onerror?.()
+    else {
+      // No event follows the close, so the worker can go.
+      this.#worker?.terminate()
+      this.onclose?.()
+    }
+    for (const listener of this.listeners[event.type]) listener()
   }
 }

@@ -4,6 +4,7 @@
  */
 import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
+import { sleep } from '@/base/common/sleep'
 import { ErrorX } from '@/protocol/common/connection-error'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, type DeviceType } from '@/protocol/common/vocabulary'
@@ -26,7 +27,7 @@ type Device = DeviceRecord | AdbDeviceEntry
 
 /** Callers that await these pages continue only after the user has had time to see them. */
 const SEEN_AFTER_MS = 1000
-const untilSeen = () => new Promise<void>((resolve) => setTimeout(resolve, SEEN_AFTER_MS))
+const untilSeen = () => sleep(SEEN_AFTER_MS)
 
 export const ConnectionModal = {
   /** A silent attempt shows its pages only when the device is connected over USB. */

@@ -1,4 +1,5 @@
 /** How every mode begins an attempt: it starts the attempt record, which blocks other attempts, and updates the screen. */
+import { sleep } from '@/base/common/sleep'
 import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE } from '@/protocol/common/vocabulary'
@@ -18,7 +19,7 @@ const LOOK_MS = 100
 /** Automatic connections wait here while another device is being connected. */
 export async function untilFree() {
   // Each caller has its own timer, so the first to continue can begin before the next one checks.
-  while (isConnecting()) await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
+  while (isConnecting()) await sleep(LOOK_MS)
 }
 
 export interface AttemptStart {

@@ -3,6 +3,7 @@
  * it: the service brings the device onto a network that this computer reaches, and the connect procedure does the rest.
  */
 import { errorText } from '@/base/common/error-text'
+import { sleep } from '@/base/common/sleep'
 import { deepCopy } from '@/base/deep-copy'
 import type { DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
@@ -125,7 +126,7 @@ async function makeRoom(deviceType: DeviceType, isAutomatic: boolean): Promise<b
     return false
   }
   connected.disconnect()
-  await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
+  await sleep(FOUND_DEVICE_TIMES.replacing)
   // Another device may have connected automatically while this one was leaving.
   const next = MobileDeviceManager.getMobileDevice({ deviceType })
   return !next || next === connected || makeRoom(deviceType, isAutomatic)

@@ -9,6 +9,7 @@ import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
 import { maskPcName } from '@/base/common/phone-brand'
+import { sleep } from '@/base/common/sleep'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
 import { CommonMsgTips } from '@/base/topics'
 import { invoke } from '@/platform/channels'
@@ -96,7 +97,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
   async function startHttpServer() {
     if (isWeb) return
     await invoke('localServer/restart').catch((error) => log('startHttpServer', errorText(error)))
-    await pause(QR_TIMES.serverStart)
+    await sleep(QR_TIMES.serverStart)
     await checkServer(true)
   }
 
@@ -251,5 +252,3 @@ export function QrcodeConnectMixin(view: QrcodeView) {
     setComponentIsShow,
   }
 }
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

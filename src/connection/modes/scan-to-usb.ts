@@ -2,6 +2,7 @@
  * `ScanToUSB`: the pieces by which a phone's connection moves from the network to the cable, and back to the network when
  * the cable goes.
  */
+import { sleep } from '@/base/common/sleep'
 import { $message } from '@/ui-kit/feedback/message'
 import { errorText } from '@/base/common/error-text'
 import { settings } from '@/base/common/settings'
@@ -118,7 +119,7 @@ async function isSame({ id }: AdbDeviceEntry, { device }: MobileDevice): Promise
 async function hasLeft(mobileDeviceId: string | undefined): Promise<boolean> {
   for (let waits = 0; MobileDeviceManager.getMobileDeviceById(mobileDeviceId); waits++) {
     if (waits === MAX_WAITS) return false
-    await new Promise((resolve) => setTimeout(resolve, SCAN_TO_USB_TIMES.leaving))
+    await sleep(SCAN_TO_USB_TIMES.leaving)
   }
   return true
 }

@@ -5,6 +5,7 @@
 import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
 import { NOTIFICATION_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { sleep } from '@/base/common/sleep'
 import { eventBus } from '@/base/event-bus'
 import { t, type TextKey } from '@/base/texts'
 import { deepCopy } from '@/base/deep-copy'
@@ -101,7 +102,7 @@ export class UsbMode {
   }
 
   async reconnectUSB(entry: AdbDeviceEntry, connected?: MobileDevice | null) {
-    await new Promise((resolve) => setTimeout(resolve, USB_TIMES.reconnecting))
+    await sleep(USB_TIMES.reconnecting)
     if (MobileDeviceManager.getAllDevices().some(({ device }) => device.adb_serial_id === entry.id)) return
     if (this.isDeivceInAdbDeviceList(entry.id)) return this.usb_connect_device(entry, connected, 2)
     logFrom('usb-mode', 'reconnectUSB')('reconnect not found device')

@@ -1,5 +1,6 @@
 /** Connects phones that ask for it: by an NFC tap, by scanning this computer's QR code, or through another program. */
 import { errorText } from '@/base/common/error-text'
+import { sleep } from '@/base/common/sleep'
 import { send } from '@/platform/channels'
 import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import { ConnectionRendererEvent, type ConnectionRequest, type QrCodeRequest } from '@/protocol/common/page-channels'
@@ -79,7 +80,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
   // Another device may connect automatically while one is leaving.
   for (let connected; (connected = MobileDeviceManager.getMobileDevice({ deviceType }));) {
     connected.giveWay()
-    await new Promise((resolve) => setTimeout(resolve, FOUND_DEVICE_TIMES.replacing))
+    await sleep(FOUND_DEVICE_TIMES.replacing)
   }
   const record = {
     connectionId: request.connectionId || createConnectionId(),

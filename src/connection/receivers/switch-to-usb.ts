@@ -2,6 +2,7 @@
  * Moves a phone that is connected over the network to the cable, without a visible break: the old connection goes
  * silently, and the program that mirrors the phone stays and is told the new way.
  */
+import { sleep } from '@/base/common/sleep'
 import { $message } from '@/ui-kit/feedback/message'
 import { deepCopy } from '@/base/deep-copy'
 import { t } from '@/base/texts'
@@ -89,6 +90,6 @@ async function switchOver(
 }
 
 async function comesTrue(isTrue: () => boolean, looks: number, pause: number): Promise<boolean> {
-  for (let look = 0; look < looks && !isTrue(); look++) await new Promise((resolve) => setTimeout(resolve, pause))
+  for (let look = 0; look < looks && !isTrue(); look++) await sleep(pause)
   return isTrue()
 }

@@ -1,7 +1,7 @@
 /** The page's token for the cloud disk's file servers. The web build extends it in time, so that addresses keep working. */
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
-import { Storage } from '@/base/common/storage'
+import { storedLogin } from '@/base/common/user'
 import { cloudDiskApi } from './cloud-disk-api'
 import { fileSettings } from './file-settings'
 
@@ -14,7 +14,7 @@ export const NO_TOKEN = '获取令牌失败!'
 let cached = { stsToken: '', stsRemaining: 0, createTime: 0 }
 
 /** A login on the web site is known by its cookies alone, and has no stored record. */
-export const getOpenId = async () => Storage.getItem('userInfo')?.openId ?? fileSettings().openId()
+export const getOpenId = async () => storedLogin()?.openId ?? fileSettings().openId()
 
 export async function getStsToken(): Promise<string> {
   if (Date.now() - cached.createTime < cached.stsRemaining) return cached.stsToken

@@ -2,6 +2,7 @@
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import { completeFile } from '@/base/main/complete-file'
+import { logRoot } from '@/base/main/logger'
 import { appPaths } from '@/platform/main/app-paths'
 import { isMac } from '@/platform/main/facts'
 import { filesBelow, isCutOf, sortModuleLogs } from './module-logs'
@@ -14,7 +15,6 @@ const MAC_SERVICE_LOGS = [
   'com.quor.brolane.ConnService.log',
 ]
 
-const logRoot = () => join(appPaths.userData, 'log')
 const reportFile = (timeStamp: string) => join(appPaths.userData, `overSizeLogInfo-${timeStamp}.txt`)
 const reportEntry = (timeStamp: string): ZipEntry => ({ name: 'overSizeLogInfo.txt', path: reportFile(timeStamp) })
 const fullArchive = (timeStamp: string) => join(appPaths.userData, `log-${timeStamp}.zip`)

@@ -1,11 +1,8 @@
 /** How the transfer records show times, sizes and long names. */
+import { twoDigits } from '@/base/common/number-texts'
 import { t } from '@/base/texts'
 
 const DAY_MS = 86_400_000
-const KILO = 1024
-const UNITS = ['B', 'KB', 'MB', 'G']
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** Days are counted in whole periods of 24 hours, not by the calendar. */
 export function dateFormatter(ts: number): string {
@@ -14,14 +11,6 @@ export function dateFormatter(ts: number): string {
   const days = Math.floor((Date.now() - ts) / DAY_MS)
   if (days > 1) return t('home.transfer-days-ago', days, time)
   return days === 1 ? t('home.transfer-yesterday', time) : time
-}
-
-export function byteFormatter(bytes: number): string {
-  if (!(bytes > 0)) return '0K'
-  let value = bytes
-  let unit = 0
-  for (; value >= KILO && unit < UNITS.length - 1; unit++) value /= KILO
-  return (unit ? value.toFixed(2) : Math.round(value)) + UNITS[unit]!
 }
 
 /** The part that may be cut, and the part that stays: the extension and the character before its dot. */

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { byteFormatter } from '@/base/common/number-texts'
 import { setLocale } from '@/base/texts'
-import { byteFormatter, dateFormatter, splitFileName } from './formatters'
+import { dateFormatter, splitFileName } from './formatters'
 import { drawnRange, rowsOf } from './record-rows'
 
 test('records are grouped by five minutes from the newest of each group', () => {

@@ -1,5 +1,5 @@
 /** The sync routes of the notes cloud. None of them has a local counterpart. */
-import { Storage, type StoredValues } from '@/base/common/storage'
+import { storedLogin, type LoginRecord } from '@/base/common/user'
 import { requestWeb } from '@/data/request-web'
 import type { Chunk, ChunkRequest, CombinedUpload, DeleteSet, UploadReply, UploadSet } from '../common/cloud-sync'
 import type { RecycleBinPage, RecycleBinQuery } from '../common/database-methods'
@@ -31,4 +31,4 @@ export const noteExport = (kind: string, guid: string, content: string) =>
     responseType: 'blob',
   })
 
-export const getUserInfo = (): Partial<StoredValues['userInfo']> => Storage.getItem('userInfo') ?? {}
+export const getUserInfo = (): LoginRecord => storedLogin() ?? {}

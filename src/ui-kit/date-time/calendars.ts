@@ -11,6 +11,7 @@ import {
   lunarYearName,
   solarToLunar,
 } from '@/base/common/lunar-calendar'
+import { twoDigits } from '@/base/common/number-texts'
 import { monthName } from './date-names'
 
 export const FIRST_YEAR = 1901
@@ -49,8 +50,6 @@ export interface Calendar {
   monthName(month: Month): string
   dayName(day: number): string
 }
-
-export const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 export const addDays = (date: Date, days: number) =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)

@@ -2,8 +2,9 @@
  * The rules for typing a date and a time into the five fields of the date-time picker: what a keystroke makes of a
  * field's text, and which moment the five texts name.
  */
+import { twoDigits } from '@/base/common/number-texts'
 import { t } from '@/base/texts'
-import { FIRST_YEAR, LAST_YEAR, twoDigits } from './calendars'
+import { FIRST_YEAR, LAST_YEAR } from './calendars'
 import type { FieldName } from './date-names'
 
 export type FieldTexts = Record<FieldName, string>

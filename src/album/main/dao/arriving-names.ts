@@ -1,7 +1,8 @@
 /** Chooses the name of an item that is moved, copied or imported into an album. */
 import { getJsonParse } from '@/base/common/json'
 import { commonLog } from '@/base/common/log'
-import { getNoRepeatName, splitName } from '../../common/names'
+import { splitName } from '@/data/files/common/file-names'
+import { getNoRepeatName } from '../../common/names'
 import type { Arrival, ArrivalName } from '../../common/requests'
 import { ItemStatus, type AlbumRow, type BucketId } from '../../common/rows'
 import type { PreUploadRecord } from '../../common/pre-upload-record'

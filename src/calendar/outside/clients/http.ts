@@ -1,5 +1,5 @@
 /** One plain request to a provider or to the relay. It carries nothing of the user's own account. */
-import { sleep } from '../../helpers'
+import { sleep } from '@/base/common/sleep'
 
 export type RequestHeaders = Record<string, string>
 

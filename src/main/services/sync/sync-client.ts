@@ -8,8 +8,8 @@ import { PORTS } from '@/base/common/ports'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { AES } from '@/base/common/cipher'
 import { commonLog } from '@/base/common/log'
-import { Storage } from '@/base/common/storage'
 import { CommonMsg, SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
+import { storedLogin } from '@/base/common/user'
 import { appPaths } from '@/platform/main/app-paths'
 import { isMac, isWindows } from '@/platform/main/facts'
 import { isMainWindowGone, mainPage } from '../main-window'
@@ -206,7 +206,7 @@ export class SyncServiceManager {
   private sendToRenderMsg({ moduleId, msg }: { moduleId: SyncModuleEnum; msg: SyncServiceMessage }) {
     if (isMainWindowGone()) return commonLog('[bridges]:sendToRenderMsg: window is destroyed!')
     if (!blackListLogs.has(msg.cmd)) {
-      const text = withoutTokens(msg, Storage.getItem('userInfo')?.token)
+      const text = withoutTokens(msg, storedLogin()?.token)
       commonLog(`[bridges]:receiveMsg-[${msg.cmd}]:${AES.Encrypt(text)}`)
     }
     for (const callback of this.windowSyncInstanceMap.values()) callback({ ...msg, moduleId, taskId: msg.taskId + 1 })

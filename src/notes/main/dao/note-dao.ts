@@ -2,7 +2,7 @@
  * The notes database with all its data-access methods, each under the name by which pages call it. The sync service owns
  * the tables and uploads the rows that are marked `dirty`.
  */
-import { Storage } from '@/base/common/storage'
+import { storedLogin } from '@/base/common/user'
 import { Note_DB } from '@/data/main/database-names'
 import { SqliteDatabase } from '@/data/main/sqlite-database'
 import type { NoteMethods, NoteReads, NoteWrites } from '../../common/database-methods'
@@ -44,7 +44,7 @@ export const writes: Implemented<NoteWrites> = {
 
 class NoteDatabase extends SqliteDatabase {
   getUserId(): string | undefined {
-    const user = Storage.getItem('userInfo')
+    const user = storedLogin()
     if (!user) throw new Error('Nobody is logged in')
     return user.openId
   }

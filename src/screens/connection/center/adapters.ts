@@ -1,6 +1,7 @@
 /** Checks this computer's radios and silently switches on those needed to find devices. */
 import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
+import { sleep } from '@/base/common/sleep'
 import { OsUtil } from '@/connection/services/computer'
 import { logFrom } from '@/connection/log'
 import { BLEmode } from '@/connection/modes/ble-mode'
@@ -24,7 +25,7 @@ export async function autoEnableBleAndWifi() {
     if (!needsBle && !needsWlan) return
     if (needsBle) await BLEmode.getInstance().openBleAndWiFi('ble', true)
     if (needsWlan) await BLEmode.getInstance().openBleAndWiFi('wifi', true)
-    await new Promise((resolve) => setTimeout(resolve, SWITCH_ON))
+    await sleep(SWITCH_ON)
     await ConnectionStrategy.getInstance().checkBleWlanModule()
   } catch (error) {
     log(error)

@@ -2,6 +2,7 @@
  * Connects devices of the same account as soon as the local connect service reports that it can reach them: at the
  * program's start, and whenever one comes near later on.
  */
+import { sleep } from '@/base/common/sleep'
 import { useBusEvent } from '@/base/listeners'
 import { errorText } from '@/base/common/error-text'
 import { useTimeoutFn } from '@vueuse/core'
@@ -49,6 +50,6 @@ async function getPreDevices() {
 }
 
 export async function isLoggedInSoon(): Promise<boolean> {
-  if (!isLogin()) await new Promise((resolve) => setTimeout(resolve, LOGIN_WAIT))
+  if (!isLogin()) await sleep(LOGIN_WAIT)
   return isLogin()
 }

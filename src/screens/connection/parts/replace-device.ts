@@ -1,4 +1,5 @@
 /** Makes room for another device: a connected one goes before the next one comes. */
+import { sleep } from '@/base/common/sleep'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { logFrom } from '@/connection/log'
 import type { MobileDevice } from '@/connection/device/mobile-device'
@@ -12,7 +13,7 @@ export async function disconnectAndWait(replaced: MobileDevice): Promise<boolean
   const { deviceType, mobileDeviceId } = replaced.device
   replaced.disconnect()
   for (let look = 0; look < LOOKS; look++) {
-    await new Promise((resolve) => setTimeout(resolve, REPLACE_TIMES.leaving))
+    await sleep(REPLACE_TIMES.leaving)
     if (!MobileDeviceManager.getMobileDevice({ deviceType, mobileDeviceId })) return true
   }
   logFrom('replace-device')(`${mobileDeviceId} does not leave`)

@@ -1,5 +1,6 @@
 /** Looks for devices nearby, over Bluetooth and in the local network. What is found appears in the store's lists. */
 import { ref } from 'vue'
+import { sleep } from '@/base/common/sleep'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { checkAdapters } from './adapter-poll'
@@ -15,7 +16,7 @@ export async function searchDevices() {
   isSearching.value = true
   void checkAdapters()
   void BLEmode.getInstance().start_ble_scan()
-  const shown = new Promise((resolve) => setTimeout(resolve, SEARCH_TIMES.showing))
+  const shown = sleep(SEARCH_TIMES.showing)
   await Promise.allSettled([LocalNetWorkMode.getInstance().startLocalNetworkScan(), shown])
   isSearching.value = false
 }

@@ -1,6 +1,7 @@
 /** The files that go with a feedback. Each is uploaded as soon as it is chosen. */
 import { computed, ref } from 'vue'
 import { t } from '@/base/texts'
+import { splitName } from '@/data/files/common/file-names'
 import { $message } from '@/ui-kit/feedback/message'
 import { handleHttpFiveCodeErr } from './failure'
 import { feedbackApi, type StoredAttachment } from './feedback-api'
@@ -42,7 +43,8 @@ export function useAttachments() {
       if (file.size > MAX_BYTES) continue
       try {
         const stored = await feedbackApi.uploadAttach(file)
-        attachments.value.push({ ...stored, name: file.name, subName: splitName(file.name) })
+        const { base: preName, extension: suffix } = splitName(file.name)
+        attachments.value.push({ ...stored, name: file.name, subName: { preName, suffix } })
       } catch (error) {
         if (!hasFailed) handleHttpFiveCodeErr(error)
         hasFailed = true
@@ -52,9 +54,4 @@ export function useAttachments() {
   }
 
   return { attachments, loading, isFull, handleSelectImage }
-}
-
-function splitName(name: string) {
-  const dot = name.includes('.') ? name.lastIndexOf('.') : name.length
-  return { preName: name.slice(0, dot), suffix: name.slice(dot) }
 }
