@@ -138,7 +138,6 @@ export interface BusEvents {
   [EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR]: (path: string) => void
   [EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR]: () => void
   [EVENT_BUS_ENUM.SET_GPU_ACC_SWITCH]: (value: number) => void
-  [EVENT_BUS_ENUM.CLEAR_CACHE]: () => void
   [EVENT_BUS_ENUM.COORDINATION_STATE_CHANGE_ACTION]: (deviceType: string) => void
   [EVENT_BUS_ENUM.COORDINATION_POSITION_CHANGE]: () => void
   [EVENT_BUS_ENUM.SWITCH_MENU_PAGE]: (page: SettingsPageLink) => void
@@ -157,7 +156,6 @@ export interface BusEvents {
   [EVENT_BUS_ENUM.QUIT_EVENT_CHECKT_CANCEL]: () => void
   /** The parameter text of the request. */
   [EVENT_BUS_ENUM.QUOR_SCREEN_CAPTURE]: (parameters: string) => void
-  [EVENT_BUS_ENUM.OPEN_SET_DIG_SCREEN]: () => void
   [EVENT_BUS_ENUM.SEND_MESSAGE_LISTEN_SPACE]: () => void
   [EVENT_BUS_ENUM.LISTEN_QUESTION_INFO]: () => void
   [EVENT_BUS_ENUM.QUIT_EVENT_REBIND]: () => void

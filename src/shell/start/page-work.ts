@@ -88,7 +88,6 @@ function followSettings() {
     (mode) => commonLog(`mode值:${mode}`),
     { immediate: true },
   )
-  // The main process reads it when the program ends.
   watch(
     () => store.appInfo.logOutMode,
     (mode) => Storage.setItem('MAC_LOGOUTMODE', String(mode)),
