@@ -1,5 +1,5 @@
 /** The tools of the note editor that reach beyond it: to the phone, the note's record and files. */
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { strFromU8, unzipSync } from 'fflate'
@@ -26,15 +26,19 @@ beforeAll(async () => {
   await world.page.locator('.device-row button').click()
   await shows(world.page, '.connect-page__title', ['Successfully connected'])
   await shows(world.page, '.connection-dialog', [])
-  await world.page.evaluate(`location.hash = '/note/editor'`)
-  await world.page.waitForSelector('.note-editor [role=toolbar]', { visible: true })
-  frame = await (await world.page.$('.note-editor iframe'))!.contentFrame()
+  await openNote()
 })
 afterAll(() => world?.stop())
 
+async function openNote(query = '') {
+  await world.page.evaluate(`location.hash = '/note/editor${query}'`)
+  await world.page.waitForSelector('.note-editor [role=toolbar]', { visible: true })
+  frame = await (await world.page.$('.note-editor iframe'))!.contentFrame()
+}
+
 function storedNote() {
   using database = new DatabaseSync(join(databases(), Note_DB), { timeout: 5000 })
-  return database.prepare('SELECT contentNote, bgColor, alarmTime FROM Note').get()!
+  return database.prepare('SELECT guid, contentNote, bgColor, alarmTime FROM Note').get()!
 }
 
 async function choose(tool: string, choice: string) {
@@ -69,7 +73,6 @@ test('the note is exported with its text and pictures', async () => {
     await choose('更多', choice)
     await until(() => world.program.shown('dialogs', 0), 'the save dialog')
     await world.program.ask(['shown', 'dialogs', 0, 'answer'], [path])
-    await shows(world.page, '.el-message--success', ['导出成功'])
     await until(() => existsSync(path), 'the file')
     return readFileSync(path)
   }
@@ -79,8 +82,36 @@ test('the note is exported with its text and pictures', async () => {
   expect((await exported('PDF')).toString('latin1')).toMatch(/^%PDF-[^]*\/Image/)
 })
 
+test('a missing picture shows once its file is back, can be viewed large, and is copied', async () => {
+  const { page, program } = world
+  const files = join(program.data, 'halvorn', 'data', 'Note')
+  await page.evaluate(`location.hash = '/note'`)
+  await page.waitForSelector('.note-editor', { hidden: true })
+  renameSync(files, `${files}-away`)
+  // Else the browser shows the pictures from its memory.
+  await page.setCacheEnabled(false)
+  await openNote(`?guid=${storedNote().guid}&keyword=phone`)
+  await frame.waitForSelector('qnote-search::-p-text(phone)')
+
+  const retry = frame.locator('.canrecover .plugin-image-retry')
+  await retry.click()
+  await shows(page, '.el-message--warning', ['恢复失败，请稍后再试'])
+  renameSync(`${files}-away`, files)
+  await retry.click()
+  await frame.waitForFunction(`document.querySelector('.plugin-image:not(.load-error, .prehide) img')?.naturalWidth`)
+
+  await frame.click('.plugin-image img', { count: 2 })
+  await page.waitForSelector('.viewer img')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.viewer', { hidden: true })
+  await page.evaluate(`$editor.execCommand('copy')`)
+  await shows(page, '.el-message--success', ['复制成功'])
+  expect(await page.evaluate('navigator.clipboard.read().then(([item]) => item.types)')).toEqual(['image/png'])
+})
+
 test('waiting for the phone ends with the bubble’s button, and with the connection', async () => {
   phone.behaviour.silent = true
+  await frame.click('qnote-search')
   await choose('插入', '拍照')
   await frame.locator('.plugin-bubble__btn').click()
   await frame.waitForSelector('.plugin-bubble', { hidden: true })

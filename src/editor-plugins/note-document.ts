@@ -15,6 +15,7 @@ export function loadNote(editor: Editor, xml: string) {
   body.classList.add(LOADING_CLASS)
   try {
     editor.setContent(xml)
+    fire(editor, 'updateQnoteCount')
   } finally {
     body.classList.remove(LOADING_CLASS)
   }

@@ -93,7 +93,6 @@ export class NoteSession {
     this.shown = undefined
     Object.assign(this.editor, { qnoteGuid: note.guid, qnoteType: note.type })
     loadNote(this.editor, xml)
-    fire(this.editor, 'updateQnoteCount')
     // What the plug-ins make of a note when they load it is no edit.
     this.savedXml = readNote(this.editor)
     this.shown = { guid: note.guid, xml, resources: deepCopy(note.resources ?? []) }

@@ -137,7 +137,9 @@ export function isToolDisabled(editor: Editor, { name, isDisabled }: ToolButton)
   if (isDisabled) return isDisabled(editor)
   if (name === 'Undo') return !editor.undoManager.hasUndo()
   if (name === 'Redo') return !editor.undoManager.hasRedo()
-  const region = getAttr(editor.selection.getNode().closest('[data-forbidden-tool]'), 'data-forbidden-tool')
+  const around = editor.selection.getNode().closest('[data-forbidden-tool], li')
+  // Lists are saved as they stand in the document, so they carry no mark.
+  const region = around?.matches('li') ? 'ListsType' : getAttr(around, 'data-forbidden-tool')
   const names = (DISABLE_MAP as Partial<Record<string, string>>)[region]?.split(' ') ?? []
   return names.includes('All') || names.includes(name)
 }

@@ -1,5 +1,6 @@
 /** Changes of the document that are no edits, such as a picture that has loaded or a player that moves on. */
 import type { Editor, EditorEvent } from 'hugerte'
+import { isLoadingNote } from './blocks'
 
 type Level = Editor['undoManager']['data'][number]
 
@@ -9,6 +10,8 @@ type Level = Editor['undoManager']['data'][number]
  */
 export function changeQuietly(editor: Editor, change: () => void) {
   if (editor.removed) return
+  // The undo history starts anew after a load, and each look at it copies the whole note.
+  if (isLoadingNote(editor)) return change()
   const before = peekAtLevels(editor)
   editor.undoManager.ignore(change)
   if (!before?.lastLevel || before.lastLevel.content !== before.level.content) return

@@ -101,6 +101,13 @@ test('HTML takes on the look of the decoration that it is pasted into', async ()
   expect(saved.match(/<qnote-font/g)).toHaveLength(2)
 })
 
+test('HTML pasted into an empty decoration takes its place, between new markers', async () => {
+  await load(`<p>a${marker(0)}${body('<span>\uFEFF^</span>')}${marker(1)}b</p>`)
+  await paste({ text: 'x', html: '<p>x</p>' })
+  const saved = await content()
+  expect(saved.replace(/<qnote-font[^>]*>/g, '|').replace(/<[^>]+>/g, '')).toBe('a|x|b')
+})
+
 test('what is copied reads as text, and comes back as it was', async () => {
   const note =
     '<p>a <span vcolor="red">b</span></p><ol style="list-style-type: lower-alpha;"><li>c</li></ol>' +
