@@ -23,7 +23,7 @@ import type { FileCommands } from './file-work'
 const SHOW_DELAY_MS = 300
 
 type Result = Pick<RelayRecord, 'status' | 'errcode' | 'metaId' | 'domain' | 'fileSize' | 'fileName' | 'file'>
-type Start = (services: FileManagerMembers, onFinish: (result: Result) => void) => unknown
+export type Start = (services: FileManagerMembers, onFinish: (result: Result) => void) => unknown
 
 /** A block as it was when its file set out. */
 interface Waiting {
@@ -182,12 +182,12 @@ export class Transfers {
   }
 }
 
-function uploadOf(file: File): Start {
+export function uploadOf(file: File): Start {
   return ({ FileUpload }, onFinish) => new FileUpload({ files: [file], onFinish }).start()
 }
 
 /** A service that throws has failed like one that says so. */
-async function resultOf(start: Start): Promise<Result> {
+export async function resultOf(start: Start): Promise<Result> {
   const { promise, resolve } = Promise.withResolvers<Result>()
   try {
     await start(fileManager()!, resolve)

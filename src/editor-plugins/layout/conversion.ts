@@ -3,13 +3,16 @@
  * the inline elements in it still find their nodes.
  */
 import type { AstNode, Editor } from 'hugerte'
+import { storedFileOf } from '../filemanager/stored-files'
 import { removeActiveContent } from '../shared/active-content'
 import { addBlockSerializer, parseBlock, serializeEachSafely } from '../shared/blocks'
 import { colourToKeyOrDefault, defaultColourKey } from '../shared/colours'
 import { findAll, moveChildren } from '../shared/dom'
 import { listen } from '../shared/events'
+import { makeResourceFileName } from '../shared/file-names'
+import { newResourceGuid } from '../shared/ids'
 import { createNode, nodeText, parseInert, rawNode, serializeChildren, textNode } from '../shared/markup'
-import { isKnownLayout, layoutTemplate, LayoutType } from './markup'
+import { isKnownLayout, layoutTemplate, LayoutType, type SlotRecord } from './markup'
 
 /** By type, the keys of its parts in the order in which they are stored. */
 const STORED_KEYS: Record<string, string[]> = {
@@ -61,11 +64,7 @@ function buildLayout(editor: Editor, stored: AstNode) {
   const html = layoutTemplate(editor, {
     type,
     color: colourToKeyOrDefault(editor, stored.attr('vcolor'), fallback) || fallback,
-    croppers: pictures.map((picture) => ({
-      guid: picture.attr('guid'),
-      filename: picture.attr('filename'),
-      cropper: picture.attr('cropper'),
-    })),
+    croppers: pictures.map((picture) => slotFor(editor, picture)),
     initDate: type === LayoutType.QUOTE ? (children.get('layout-date')?.[0]?.attr('date') ?? '') : undefined,
     count: children.get('layout-paragraph')?.length ?? (type === LayoutType.WATERFALL ? DEFAULT_CARDS : 0),
     originContent: stored.attr(ORIGIN),
@@ -81,6 +80,18 @@ function buildLayout(editor: Editor, stored: AstNode) {
   stored.replace(block)
 }
 
+/** A picture that was pasted from another note gets a guid and a name of its own, as its file will be copied. */
+function slotFor(editor: Editor, picture: AstNode): SlotRecord {
+  const [guid, filename, cropper, pastedId] = ['guid', 'filename', 'cropper', 'metaid'].map((name) =>
+    picture.attr(name),
+  )
+  const own = storedFileOf(editor, guid)
+  if (own || !pastedId) return { guid, filename, cropper, metaId: own?.metaId }
+  const newGuid = newResourceGuid()
+  const newName = makeResourceFileName('IMG', newGuid, filename)
+  return { guid: newGuid, filename: newName, cropper, metaId: pastedId, isCopy: true }
+}
+
 function storeLayout(block: AstNode) {
   const type = block.attr('data-layout-type')!
   const parts = Map.groupBy(keyedParts(block), (part) => part.attr('data-qnote-key')!)
@@ -92,7 +103,7 @@ function storeLayout(block: AstNode) {
 
   const children = STORED_KEYS[type]!.flatMap((key) =>
     (parts.get(key) ?? []).map((part) => {
-      if (key === 'images') return storePicture(part.getAll('img')[0]!)
+      if (key === 'images') return storePicture(part.getAll('img')[0]!, Boolean(block.attr('data-copy')))
       if (key === 'date' && type === LayoutType.QUOTE) {
         return createNode('layout-date', { date: block.attr('data-reserverdate') ?? '' }, [textNode(nodeText(part))])
       }
@@ -104,7 +115,12 @@ function storeLayout(block: AstNode) {
   block.replace(createNode('qnote-layout', { type, vcolor: block.attr('data-popover-color') }, children))
 }
 
-function storePicture(picture: AstNode): AstNode {
+function storePicture(picture: AstNode, isPasted: boolean): AstNode {
   const [guid, filename, cropper] = ['guid', 'filename', 'cropper'].map((name) => picture.attr(`data-${name}`))
-  return createNode('layout-image', { guid, filename, cropper })
+  return createNode('layout-image', {
+    guid,
+    filename,
+    cropper,
+    metaid: isPasted ? picture.attr('data-metaid') : undefined,
+  })
 }

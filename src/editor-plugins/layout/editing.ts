@@ -39,7 +39,10 @@ export function layoutEditing(editor: Editor) {
     if (editor.getBody().querySelector(`${LAYOUT}:is(.prehidden, .scale)`)) reveal(editor)
   })
   const markSoon = throttle(editor, MARK_TEXTS_MS, () => markTexts(editor))
-  editor.on('input change keyup compositionend', () => void (editor.selection.getNode().closest(LAYOUT) && markSoon()))
+  const markIfInLayout = () => void (editor.selection.getNode().closest(LAYOUT) && markSoon())
+  editor.on('input change compositionend', markIfInLayout)
+  // The engine hears this event after us, and puts a line break into an empty part.
+  editor.on('keyup', () => later(editor, 0, markIfInLayout))
   editor.on('PreInit', () => editor.serializer.addTempAttr('data-label-show'))
   editor.on('NodeChange', ({ element }) => markSelected(editor, element))
   delegateEvent(editor, LAYOUT, 'click', (_block, event) => event.stopPropagation())

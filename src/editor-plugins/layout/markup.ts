@@ -19,6 +19,10 @@ export interface SlotRecord {
   filename?: string
   /** Where the picture lies in its slot: a rectangle as URI-encoded JSON. */
   cropper?: string
+  /** The stored file. It goes along on the clipboard, for a paste into another note. */
+  metaId?: string
+  /** The stored file is another note's, and this slot waits for its own copy. */
+  isCopy?: boolean
 }
 
 export interface LayoutRecord {
@@ -82,13 +86,15 @@ const smallBracket = (side: string) =>
   drawing(`plugin-layout-quote-subtitle-${side}`, 8, 23, 'M8 0H0v23h8C2 17 2 6 8 0z')
 const COMMA = drawing('plugin-layout-symbol-comma', 29, 54, 'M0 0h29v27c0 15-8 24-24 27V43c7-2 10-7 10-14H0z')
 
-export function imageSlotMarkup({ guid, filename, cropper = '' }: SlotRecord): string {
+export function imageSlotMarkup({ guid, filename, cropper = '', metaId, isCopy }: SlotRecord): string {
   const picture = attributesHtml({
     class: 'image-editor-image',
     alt: '',
     'data-guid': guid,
     'data-filename': filename,
     'data-cropper': cropper,
+    'data-metaid': metaId,
+    'data-copy': isCopy ? '1' : undefined,
     src: BLANK_PICTURE,
   })
   const content =

@@ -1,15 +1,20 @@
 /** The pictures of image layouts: showing them, framing them, and putting a new one into a slot. */
 import type Cropper from 'cropperjs'
-import type { Editor, MetaSource } from 'hugerte'
+import type { Editor } from 'hugerte'
+import { storedFileOf } from '../filemanager/stored-files'
 import { isLoadingNote } from '../shared/blocks'
 import { findInNote } from '../shared/dom'
 import { delegateEvent, fire, showMessage } from '../shared/events'
 import { makeResourceFileName } from '../shared/file-names'
 import { newResourceGuid } from '../shared/ids'
+import { changeQuietly } from '../shared/quiet-change'
 import { fileManager } from '../shared/resources'
 import { coverFit, createLayoutCropper, encodeCanvas } from './cropper'
+import { imageSlotMarkup } from './markup'
+import { addResource, copyFile, storeFile } from './picture-files'
 
 const CONTAINER = '.image-editor-container'
+const FAILURE_TEXT = '图片添加失败'
 const ACCEPTED = 'image/gif,image/png,image/jpeg,image/jpg'
 
 const pictureOf = (element: Element) =>
@@ -56,7 +61,9 @@ export class PictureSlots {
       const guid = picture.dataset.guid!
       const address = this.addresses.get(guid)
       if (address) this.frame(picture, address)
-      else if (!this.addresses.has(guid)) this.resolve(guid)
+      else if (this.addresses.has(guid)) continue
+      else if (picture.dataset.copy && !storedFileOf(this.editor, guid)) void this.copyFromOtherNote(picture)
+      else this.resolve(guid)
     }
   }
 
@@ -96,6 +103,27 @@ export class PictureSlots {
     })
   }
 
+  /** When the copy fails the slot becomes an empty one: the note must not name a file that it doesn't have. */
+  private async copyFromOtherNote(picture: HTMLImageElement) {
+    const { editor } = this
+    const { guid = '', filename = '', metaid = '' } = picture.dataset
+    this.addresses.set(guid, undefined)
+    picture.dataset.fileDone = '0'
+    const stored = await copyFile(metaid, filename)
+    // Another note may have been opened meanwhile.
+    if (editor.removed || !this.addresses.delete(guid)) return
+    if (stored) addResource(editor, guid, filename, stored)
+    else showMessage(editor, 'error', FAILURE_TEXT)
+    changeQuietly(editor, () => {
+      for (const each of findInNote(editor, `.image-editor-image[data-guid="${guid}"]`)) {
+        if (stored) Object.assign(each.dataset, { metaid: stored.metaId, fileDone: '1' })
+        else editor.dom.setOuterHTML(each.closest(CONTAINER)!, imageSlotMarkup({}))
+      }
+    })
+    this.refreshLayoutCroppers()
+    fileManager()?.onUploadProgress?.()
+  }
+
   private frame(picture: HTMLImageElement, address: string) {
     const slot = slotOf(picture)
     const size = `${slot.offsetWidth}x${slot.offsetHeight}`
@@ -132,13 +160,12 @@ export class PictureSlots {
     const stored = bitmap && (await storeFile(file))
     delete picture.dataset.fileDone
     if (editor.removed) return
-    if (!stored) showMessage(editor, 'error', '图片添加失败')
+    if (!stored) showMessage(editor, 'error', FAILURE_TEXT)
     else if (picture.isConnected) {
       const guid = newResourceGuid()
       const slot = slotOf(picture)
       const filename = makeResourceFileName('IMG', guid, file.name)
-      // By these two entries the host makes the file a resource of the note.
-      Object.assign((editor.metaSourceMap ??= {}), { [guid]: { ...stored, guid }, [filename]: guid })
+      addResource(editor, guid, filename, stored)
       this.dropCropper(picture)
       editor.undoManager.transact(() => {
         const cropper = encodeCanvas(coverFit(slot.offsetWidth, slot.offsetHeight, bitmap.width, bitmap.height))
@@ -146,6 +173,7 @@ export class PictureSlots {
           guid,
           cropper,
           filename,
+          metaid: stored.metaId,
           fileDone: '1',
         })
         picture.closest<HTMLElement>(CONTAINER)!.dataset.cropperId = guid
@@ -156,18 +184,4 @@ export class PictureSlots {
     bitmap?.close()
     fileManager()?.onUploadProgress?.()
   }
-}
-
-/** Undefined when the file couldn't be stored. */
-function storeFile(file: File) {
-  return new Promise<MetaSource | undefined>((resolve) => {
-    const services = fileManager()
-    if (!services) return resolve(undefined)
-    const upload = new services.FileUpload({
-      files: [file],
-      onFinish: ({ status, metaId, domain, fileSize, fileName }) =>
-        resolve(status === 'success' && metaId ? { metaId, domain, fileSize, fileName } : undefined),
-    })
-    void upload.start()
-  })
 }

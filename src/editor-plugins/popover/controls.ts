@@ -97,7 +97,9 @@ export function addControls(editor: Editor, root: HTMLElement, { owner, afterCho
     runClipboardAction(editor, item.dataset.command as ClipboardAction)
   })
 
-  on('mousedown', 'operate-item', (button) => operate(editor, owner()!, button.dataset.command!))
+  // The mouse acts on the press, which closes the popover. So only a key gets as far as the click.
+  for (const eventName of ['mousedown', 'click'])
+    on(eventName, 'operate-item', (button) => operate(editor, owner()!, button.dataset.command!))
 }
 
 function operate(editor: Editor, block: HTMLElement, command: string) {

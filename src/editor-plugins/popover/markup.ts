@@ -37,7 +37,7 @@ export function createPanel(editor: Editor, className: string): HTMLElement {
 function colorsHtml(editor: Editor, selected: string): string {
   const swatches = Object.keys(option(editor, 'main_map')).map(
     (name) =>
-      `<div class="plugin-popover-colors-item" role="radio" aria-label="${name}" ` +
+      `<div class="plugin-popover-colors-item" tabindex="-1" role="radio" aria-label="${name}" ` +
       `aria-checked="${name === selected}" data-color="${name}"></div>`,
   )
   return `<div class="plugin-popover-colors" role="radiogroup" contenteditable="false" data-selected="${escapeHtml(selected)}">${swatches.join('')}</div>`
@@ -45,7 +45,7 @@ function colorsHtml(editor: Editor, selected: string): string {
 
 function menuHtml(hasSelection: boolean): string {
   const item = (command: string, text: string, isOff: boolean) =>
-    `<div class="plugin-popover-menus-item" role="menuitem" data-qnote-${command.toLowerCase()}="true" ` +
+    `<div class="plugin-popover-menus-item" tabindex="-1" role="menuitem" data-qnote-${command.toLowerCase()}="true" ` +
     `data-command="${command}" data-hide="${isOff}">${text}</div>`
   const items = item('Cut', '剪切', !hasSelection) + item('Copy', '复制', !hasSelection) + item('Paste', '粘贴', false)
   return `<div class="plugin-popover-menus" role="menu">${items}</div>${LINE}`
@@ -69,7 +69,7 @@ export function stylePopoverHtml(editor: Editor, owner: HTMLElement | null, para
     (withMenu ? menuHtml(!editor.selection.isCollapsed()) : '') +
     colorsHtml(editor, color || owner?.dataset.popoverColor || '') +
     (range ? sliderHtml(range, owner?.dataset.popoverSize || '1') : '') +
-    `<div class="plugin-popover-radio" role="checkbox" aria-checked="${apply}">` +
+    `<div class="plugin-popover-radio" tabindex="-1" role="checkbox" aria-checked="${apply}">` +
     `<span class="plugin-popover-radio-checkbox${apply ? ' checked' : ''}"></span>${escapeHtml(applytext)}</div>`
   )
 }
@@ -78,12 +78,12 @@ export function layoutPopoverHtml(editor: Editor, owner: HTMLElement | null, par
   const { count, numRange: [least, most] = [], text = '' } = params
   const counter =
     `${LINE}<div class="plugin-popover-count"><span class="plugin-popover-count-desc">${escapeHtml(text)}</span>` +
-    `<span class="plugin-popover-count-minus" role="button" data-limit="${least}">−</span>` +
+    `<span class="plugin-popover-count-minus" tabindex="-1" role="button" data-limit="${least}">−</span>` +
     '<span class="plugin-popover-count-text"></span>' +
-    `<span class="plugin-popover-count-plus" role="button" data-limit="${most}">+</span></div>`
+    `<span class="plugin-popover-count-plus" tabindex="-1" role="button" data-limit="${most}">+</span></div>`
   const buttons = OPERATIONS.map(
     ([command, label, icon]) =>
-      `<div class="plugin-popover-operate-item" role="button" data-command="${command}">` +
+      `<div class="plugin-popover-operate-item" tabindex="-1" role="button" data-command="${command}">` +
       `<svg viewBox="0 0 20 20"><path d="${icon}"></path></svg>${label}</div>`,
   )
   return (

@@ -5,6 +5,7 @@ import { closest } from '../shared/dom'
 import { later, listen, type NoArguments } from '../shared/events'
 import { PopoverType, type PopoverRequest } from '../shared/popovers'
 import { Bubble, type BubbleRequest, type CaretPlace } from './bubble'
+import { addPopoverKeys } from './keys'
 import { Popover } from './popover'
 
 declare module '../shared/events' {
@@ -26,6 +27,7 @@ const REPOSITION_DELAY_MS = 30
 
 export default function popover(editor: Editor) {
   addPopovers(editor)
+  addPopoverKeys(editor)
 
   let bubble: Bubble | undefined
   listen(editor, 'ShowBubble', ({ params }) => (bubble ??= new Bubble(editor)).show(params))

@@ -7,6 +7,7 @@ import { cssLength } from '../shared/page-zoom'
 import { PopoverType, type PopoverRequest } from '../shared/popovers'
 import { closeUndoStep } from '../shared/undo-holds'
 import { addControls, showCount } from './controls'
+import { handleKeysIn } from './keys'
 import { createPanel, layoutPopoverHtml, stylePopoverHtml } from './markup'
 
 declare module 'hugerte' {
@@ -69,10 +70,22 @@ export class Popover {
     if (!this.showStatus) return
     this.showStatus = false
     this.watching?.abort()
+    if (this.hasFocus()) this.returnFocus()
     this.popoverElm!.remove()
     fire(this.editor, 'popoverChange', { status: false, popovertype: this.type })
     // The bubble finds its place again on this.
     this.editor.getContent()
+  }
+
+  private hasFocus(): boolean {
+    return this.popoverElm!.contains(this.editor.getDoc().activeElement)
+  }
+
+  private returnFocus() {
+    const range = this.editor.QnoteEditingRng!
+    const field = closest(range.startContainer, '[contenteditable="true"]') ?? this.editor.getBody()
+    field.focus({ preventScroll: true })
+    this.editor.selection.setRng(range)
   }
 
   private createRoot(): HTMLElement {
@@ -83,6 +96,7 @@ export class Popover {
       // A new size moves the element that it points at.
       afterChoice: () => this.type === PopoverType.Style && later(this.editor, 0, () => this.handWidthScroll()),
     })
+    handleKeysIn(this.editor, root)
     return root
   }
 
@@ -119,7 +133,7 @@ export class Popover {
 
   /** The engine also reports a node change for each undo level, and so for each choice: only a move closes it. */
   private onNodeChange() {
-    if (!this.showStatus) return
+    if (!this.showStatus || this.hasFocus()) return
     const { editor } = this
     const range = editor.selection.getRng()
     if (this.popoverSwitch) {

@@ -14,6 +14,7 @@ import {
 } from '../shared/dom'
 import { listen } from '../shared/events'
 import { after, before, type Point } from '../shared/points'
+import { isInRightToLeftLine } from '../shared/text-direction'
 import {
   BODY,
   caretOf,
@@ -32,8 +33,6 @@ declare module '../shared/events' {
   }
 }
 
-/** A line runs in the direction of its first letter. */
-const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
 const UNIT = `${MARKER}, ${SYMBOL}`
 
 export function keepCaretInText(editor: Editor) {
@@ -48,7 +47,7 @@ export function keepCaretInText(editor: Editor) {
     const isPlain = !(event.shiftKey || event.ctrlKey || event.metaKey || event.altKey || event.isComposing)
     if (!isPlain || event.isDefaultPrevented() || !['ArrowLeft', 'ArrowRight'].includes(event.key)) return
     if (!editor.selection.isCollapsed()) return
-    const isRtl = RIGHT_TO_LEFT.test(closest(editor.selection.getNode(), 'p, li')?.textContent ?? '')
+    const isRtl = isInRightToLeftLine(editor.selection.getNode())
     if (crossEdge(editor, (event.key === 'ArrowRight') !== isRtl)) event.preventDefault()
   })
   listen(editor, 'resetRngIntoUnderline', ({ node, rng, toEnd }) => {

@@ -74,6 +74,7 @@ function normaliseBody(body: AstNode) {
   const isRebuilt =
     holder === body || holder === mark || holder.name === 'strong' || (isSlanted && holder.name === 'em')
   let content = isRebuilt || onlyChild(holder) ? holder.children() : [holder]
+  content = withoutWrappers(content, isSlanted ? ['strong', 'em'] : ['strong'])
   if (!content.length) content = [textNode(FILLER)]
   const [first] = content
   if (content.length === 1 && first!.name === 'span' && !first!.firstChild) first!.append(textNode(FILLER))
@@ -88,6 +89,10 @@ function normaliseBody(body: AstNode) {
   const strong = createNode('strong', {}, isSlanted ? [createNode('em', {}, content)] : content)
   body.empty().append(strong)
 }
+
+/** The whole body gets these again, and bold inside bold is drawn heavier still. */
+const withoutWrappers = (nodes: AstNode[], names: string[]): AstNode[] =>
+  nodes.flatMap((node) => (names.includes(node.name) ? withoutWrappers(node.children(), names) : [node]))
 
 function turnBackgroundIntoMark(editor: Editor, span: AstNode) {
   const style = span.attr('style')

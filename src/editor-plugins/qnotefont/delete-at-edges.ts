@@ -4,9 +4,9 @@ import { setCaret, setCaretAtEnd } from '../shared/caret'
 import { END_MARKER, START_MARKER } from '../shared/decoration-types'
 import { closest, FILLER, lastRealChild, MARKER, matches, previousElementSibling, SYMBOL } from '../shared/dom'
 import { listen } from '../shared/events'
-import { after, before } from '../shared/points'
+import { after, before, endOf, rangeBetween } from '../shared/points'
 import { holdUndoLevel } from '../shared/undo-holds'
-import { BODY, caretOf, enterAtEnd, isEmptyDecoration, textAfter, textBefore, textsOf } from './bodies'
+import { BODY, caretOf, enterAtEnd, enterAtStart, isEmptyDecoration, textAfter, textBefore, textsOf } from './bodies'
 import { neighbour, normaliseCaret, stepOver } from './caret-at-edges'
 
 declare module '../shared/events' {
@@ -71,13 +71,26 @@ function deleteInBody(editor: Editor, body: HTMLElement, forward: boolean): bool
     else if (matches(met, SYMBOL)) editor.undoManager.transact(() => (met as HTMLElement).remove())
     return matches(met, `${MARKER}, ${SYMBOL}`)
   }
-  if ([...graphemes.segment(head + tail)].length > 1) return false
+  if ([...graphemes.segment(forward ? tail : head)].length > 1) return false
+  if (head && tail) return deleteToEdge(editor, body, forward)
   // With the last character the browser would take the body too.
   editor.undoManager.transact(() => {
     const [kept, ...others] = textsOf(body)
     for (const text of others) text.remove()
     kept!.data = FILLER
     enterAtEnd(editor, body)
+  })
+  return true
+}
+
+/** The engine deletes the character beside a marker only if it may show its own caret there, which we refuse. */
+function deleteToEdge(editor: Editor, body: HTMLElement, forward: boolean): true {
+  const caret = caretOf(editor)
+  const range = forward ? rangeBetween(caret, endOf(body)) : rangeBetween({ node: body, offset: 0 }, caret)
+  editor.undoManager.transact(() => {
+    range.deleteContents()
+    if (forward) enterAtEnd(editor, body)
+    else enterAtStart(editor, body)
   })
   return true
 }

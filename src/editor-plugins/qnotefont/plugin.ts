@@ -1,5 +1,7 @@
 /** Font decorations and highlights: their stored and edited form, the commands that make them, and editing in them. */
 import type { Editor } from 'hugerte'
+import { MARKER } from '../shared/dom'
+import { mirrorInRightToLeftText } from '../shared/mirroring'
 import { refuseUndoLevelsWhile } from '../shared/undo-holds'
 import { keepCaretInText } from './caret-at-edges'
 import { registerFontCommands } from './commands'
@@ -23,6 +25,7 @@ export default function qnotefont(editor: Editor) {
   convertDecorations(editor)
   refuseUndoLevelsWhile(editor, ['fontInsertFlag'])
   editor.on('init', () => addOverlay(editor))
+  mirrorInRightToLeftText(editor, MARKER)
   addRecolouring(editor)
   keepCaretInText(editor)
   repairBeforeChanges(editor)

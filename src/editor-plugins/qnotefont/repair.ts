@@ -1,6 +1,6 @@
 /** Before a selection is deleted or replaced, the decorations at its ends are made to survive that. */
 import type { Editor } from 'hugerte'
-import { closest, FILLER, findInNote, MARKER, matches } from '../shared/dom'
+import { closest, FILLER, findInNote, isText, MARKER, matches, SYMBOL } from '../shared/dom'
 import { listen } from '../shared/events'
 import { before, endOf, rangeBetween, selectBetween, type Point } from '../shared/points'
 import { holdUndoLevel } from '../shared/undo-holds'
@@ -16,6 +16,7 @@ export function repairBeforeChanges(editor: Editor) {
   // Shortcuts, the host and plain text from the clipboard come this way.
   editor.on('BeforeExecCommand', ({ command }) => {
     if (/^(delete|forwarddelete|mceinsertcontent)$/i.test(command)) repairBeforeChange(editor)
+    if (/^(forward)?delete$/i.test(command)) leaveDeletionToBrowser(editor)
   })
 
   function beforeTyping() {
@@ -36,6 +37,21 @@ export function repairBeforeChanges(editor: Editor) {
     else if (emptyWholeBodies(editor)) event.preventDefault()
     else repairBeforeChange(editor)
   })
+  editor.on('keydown', ({ key }) => void ((key === 'Backspace' || key === 'Delete') && leaveDeletionToBrowser(editor)))
+}
+
+/**
+ * The engine takes a selection within one text node for a caret. Near a marker or symbol it then deletes nothing, or
+ * puts the caret beside that. It leaves alone a selection that ends in the next node.
+ */
+function leaveDeletionToBrowser(editor: Editor) {
+  const range = editor.selection.getRng().cloneRange()
+  const text = range.commonAncestorContainer
+  if (range.collapsed || !isText(text) || !closest(text, LINE)?.querySelector(`${MARKER}, ${SYMBOL}`)) return
+  // With the whole text gone, the engine's place for the caret is the right one.
+  if (range.toString() === text.data) return
+  range.setEnd(text.splitText(range.endOffset), 0)
+  editor.selection.setRng(range)
 }
 
 function selectionEnds(editor: Editor): [Point, Point] {

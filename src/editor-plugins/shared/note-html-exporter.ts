@@ -10,7 +10,7 @@ import { loadPicture, toDataUrl } from './pictures'
 
 /** The blocks whose file is copied when they are pasted. */
 export const COPIED_BLOCKS =
-  '.plugin-image, .plugin-video, .plugin-audio, .plugin-doc, .plugin-table, .plugin-shorthand'
+  '.plugin-image, .plugin-video, .plugin-audio, .plugin-doc, .plugin-table, .plugin-shorthand, .plugin-layout'
 
 const PICTURE = 'img.plugin-image_source'
 

@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { isNoteInlineElement } from './blocks'
 import { closest, POPUP, TITLE_BLOCK, titleBlock } from './dom'
+import { isInRightToLeftLine } from './text-direction'
 
 /** In client coordinates of the editing document. */
 export interface Rect {
@@ -14,6 +15,7 @@ export interface Rect {
 }
 
 type Edges = Pick<Rect, 'left' | 'right' | 'top' | 'bottom'>
+type Turn = (box: Edges) => Edges
 
 const edgesOf = ({ left, right, top, bottom }: Edges): Edges => ({ left, right, top, bottom })
 
@@ -24,13 +26,20 @@ export function selectionHighlightRects(editor: Editor): Rect[] {
   const isInBlock = node.closest('[data-qnote-tag]') && !isNoteInlineElement(editor, node) && !node.closest('dl')
   if (isInBlock || node.closest(POPUP)) return []
 
+  const range = selection.getRng()
   const column = (titleBlock(editor) ?? editor.getBody()).getBoundingClientRect()
-  const lines = linesOf(selection.getRng(), column.left)
-  return joinLines(lines, column).map((edges) => ({
-    ...edges,
-    width: edges.right - edges.left,
-    height: edges.bottom - edges.top,
-  }))
+  // Right-to-left text is measured as its mirror image, and the result is mirrored back.
+  const axis = column.left + column.right
+  const turn: Turn = isInRightToLeftLine(range.startContainer)
+    ? (box) => ({ ...box, left: axis - box.right, right: axis - box.left })
+    : (box) => box
+  return joinLines(linesOf(range, column.left, turn), column)
+    .map(turn)
+    .map((edges) => ({
+      ...edges,
+      width: edges.right - edges.left,
+      height: edges.bottom - edges.top,
+    }))
 }
 
 /** An element and its text report the same box twice. */
@@ -45,8 +54,8 @@ function distinctBoxes(range: Range): Edges[] {
   return boxes
 }
 
-function linesOf(range: Range, columnLeft: number): Edges[] {
-  const [first, ...others] = distinctBoxes(range)
+function linesOf(range: Range, columnLeft: number, turn: Turn): Edges[] {
+  const [first, ...others] = distinctBoxes(range).map(turn)
   if (!first) return []
   if (others.length) others.push(adjustedFor(range.endContainer, others.pop()!))
   const lines = [adjustedFor(range.startContainer, first)]
@@ -55,6 +64,7 @@ function linesOf(range: Range, columnLeft: number): Edges[] {
     const above = lines.at(-2)
     if (box.top >= line.bottom) lines.push({ ...box, left: columnLeft })
     else if (!above || box.top <= above.top || box.top >= above.bottom) {
+      line.left = Math.min(line.left, box.left)
       line.right = Math.max(line.right, box.right)
       line.top = Math.min(line.top, box.top)
       line.bottom = Math.max(line.bottom, box.bottom)

@@ -13,6 +13,7 @@ import {
 } from '../shared/dom'
 import { later, sendTask } from '../shared/events'
 import { checkBlockWeightLimit } from '../shared/limits'
+import { after, before, rangeBetween } from '../shared/points'
 import { sortAllSymbols } from '../shared/symbol-sort'
 import { holdUndoLevel } from '../shared/undo-holds'
 import { countWords } from '../shared/words'
@@ -58,11 +59,17 @@ function selectSymbolBefore(editor: Editor): boolean {
   return Boolean(symbol)
 }
 
+/** None when text lies between the two. */
+function symbolRightBefore(node: Node): HTMLElement | null {
+  const symbol = previousElementSibling(node, SYMBOL)
+  return symbol && !rangeBetween(after(symbol), before(node)).toString().replaceAll(FILLER, '') ? symbol : null
+}
+
 /** Answers whether the key has done its work. In a paragraph it never has: it also deletes what it would anyway. */
 function deleteSymbol(editor: Editor): boolean {
   const { startContainer, startOffset, collapsed } = editor.selection.getRng()
   if (closest(startContainer, 'p')) {
-    const symbol = collapsed && startOffset === 0 && previousElementSibling(startContainer, SYMBOL)
+    const symbol = collapsed && startOffset === 0 && symbolRightBefore(startContainer)
     if (symbol) holdUndoLevel(editor, 'baseIgnoreUndoFlag', 0)
     if (symbol) symbol.remove()
     return false

@@ -9,6 +9,7 @@ import { delegateEvent } from '../shared/events'
 import { checkBlockWeightLimit } from '../shared/limits'
 import { createNode } from '../shared/markup'
 import { addCommandMenu } from '../shared/menu-button'
+import { mirrorInRightToLeftText } from '../shared/mirroring'
 import { applyStyleChoice, openPopover, setBubbleHidden } from '../shared/popovers'
 import { sortAllSymbols } from '../shared/symbol-sort'
 import { ignoreDrawingInUndo } from '../shared/undo-holds'
@@ -34,6 +35,7 @@ export default function symbol(editor: Editor) {
     openSymbolPopover(editor, element, event.clientX)
   })
   handleSymbolKeys(editor)
+  mirrorInRightToLeftText(editor, SYMBOL)
 
   addCommandMenu(editor, 'symbol', {
     text: '符号',

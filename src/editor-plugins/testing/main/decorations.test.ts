@@ -104,6 +104,9 @@ describe('editing at the edges', () => {
     ['<p>a^({b})</p>', 'Delete x', '<p>a({xb})</p>'],
     ['<p>({a^})b</p>', 'Delete x', '<p>({a})xb</p>'],
     ['<p>({a^})</p>', 'Backspace x', '<p>({x})</p>'],
+    ['<p>({a^bc})</p>', 'Backspace x', '<p>({xbc})</p>'],
+    ['<p>({ab^c})</p>', 'Delete x', '<p>({abx})</p>'],
+    ['<p>({a[b]c})</p>', 'Control+x x', '<p>({axc})</p>'],
     ['<p>a({b^})c</p>', 'Backspace Backspace x', '<p>axc</p>'],
     ['<p>({a}§{^b})</p>', 'Backspace', '<p>({a}{b})</p>'],
     ['<p>({a^})</p>', 'ArrowRight x ArrowLeft ArrowLeft y', '<p>({ay})x</p>'],
@@ -248,4 +251,17 @@ test('a drag from an empty line up into the title selects whole blocks and stops
   const selected = await page.evaluate(() => editor.selection.getContent())
   expect(selected).toContain(stored('<p>§first</p>—<p>second</p>'))
   expect(await page.evaluate(() => editor.selection.getRng().toString())).not.toContain('T')
+})
+
+test.each([
+  ['<p>نص ({عربي}) نص</p>', 2],
+  ['<p>text ({عربي}) text</p>', 0],
+  ['<p>نص a ({b}) c</p>', 0],
+])('markers face their text in %s', async (note, mirrored) => {
+  await load(stored(note))
+  await frame.evaluate('new Promise(requestAnimationFrame)')
+  await pause(50)
+  expect(await frame.$$('[data-mirrored]')).toHaveLength(mirrored)
+  await page.evaluate(() => void editor.undoManager.add())
+  expect(await page.evaluate(() => editor.undoManager.hasUndo())).toBe(false)
 })

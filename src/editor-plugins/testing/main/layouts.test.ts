@@ -12,11 +12,16 @@ const PICTURE = await sharp({ create: { width: 1000, height: 500, channels: 3, b
 const folder = await mkdtemp(join(tmpdir(), 'layout-'))
 afterAll(() => rm(folder, { recursive: true }))
 
-/** Knows the picture "old", and stores every file but "refused.png". */
+/** Knows the picture "old" until `isOtherNote` is set, and stores every file but "refused.png". */
 const FILE_MANAGER = `globalThis.FileManager = {
   IS_PC: true,
-  getResourceMap: () => ({ old: { metaId: 'old' } }),
+  getResourceMap: () => (globalThis.isOtherNote ? {} : { old: { metaId: 'old' } }),
   getPeviewUrl: async () => ({ origin: 'data:image/png;base64,${PICTURE.toString('base64')}', thumb: '' }),
+  CopyFile: class {
+    constructor({ metaInfos: [{ metaId }], onFinish }) {
+      this.start = async () => onFinish({ status: globalThis.diskIsFull ? 'fail' : 'success', metaId: 'copy of ' + metaId, domain: 'd' })
+    }
+  },
   FileUpload: class {
     constructor({ files: [file], onFinish }) {
       this.start = async () => onFinish({ status: file.name === 'refused.png' ? 'fail' : 'success', metaId: 'new', domain: 'd' })
@@ -72,7 +77,9 @@ test('at the word limit only a layout without text is inserted', async () => {
 test('a part that is emptied shows its placeholder again, and Backspace stays in it', async () => {
   await load(layout('border', part('title', 'a^') + part('desc', 'b')))
   await settle()
-  await press('Backspace', 'Backspace')
+  await press('Backspace')
+  // Held this long, the key is released when no update of the marks is waiting.
+  await page.keyboard.press('Backspace', { delay: 100 })
   await expect.poll(() => frame.$('.plugin-layout [data-qnote-key="title"]:empty')).not.toBeNull()
   await type('c')
   expect(await content()).toBe(layout('border', part('title', 'c') + part('desc', 'b')))
@@ -170,4 +177,39 @@ test('a new picture covers its slot; one that fails leaves the old one', async (
   expect(await page.evaluate('editor.metaSourceMap')).toMatchObject({ [guid!]: { metaId: 'new' }, [name!]: guid })
   await pause(100)
   await undoesTo(start)
+})
+
+test('a layout that is pasted into another note brings a copy of its picture', async ({ onTestFinished }) => {
+  onTestFinished(() => page.evaluate('isOtherNote = diskIsFull = false').then(() => undefined))
+  await load(framed('old', { left: 0, top: 0, width: 632, height: 316 }))
+  await cropperIsReady()
+  await page.evaluate(`navigator.clipboard.writeText('')`)
+  await openPopover()
+  await choose('[data-command="copy"]')
+  await expect.poll(clipboardText).toContain('t')
+
+  await page.evaluate('isOtherNote = true')
+  await load('<p>a^</p>')
+  await press('Control+v')
+  await cropperIsReady()
+  const [, guid, name] = /<layout-image guid="(\w+)" filename="([^"]+)" cropper="[^"]+">/.exec(await content())!
+  expect(await page.evaluate('editor.metaSourceMap')).toMatchObject({
+    [guid!]: { metaId: 'copy of old' },
+    [name!]: guid,
+  })
+  await undoesTo('<p>a</p>')
+
+  await page.evaluate('diskIsFull = true')
+  await load('<p>a^</p>')
+  await press('Control+v')
+  await expect.poll(messages).toEqual(['图片添加失败'])
+  expect(await content()).toContain('<layout-image cropper="">')
+})
+
+test('the popover works by keyboard, and gives the caret back', async () => {
+  await load(layout('border', part('title', 'a^b') + part('desc')))
+  await settle()
+  await press('Alt+Enter', 'Tab', 'Tab', 'Enter', 'Backspace', 'Escape')
+  await type('c')
+  expect(await content()).toBe(layout('border', part('title', 'acb') + part('desc'), 'green'))
 })

@@ -40,6 +40,8 @@ describe('symbols', () => {
     ['one^', 'Enter x', '<p>§one</p><p>§x</p>', '01,02'],
     ['o^ne', 'Enter x', '<p>§o</p><p>§xne</p>', '01,02'],
     ['one^', 'Enter Enter x', '<p>§one</p><p>§</p><p>x</p>', '01,02'],
+    ['o[n]e', 'Backspace x', '<p>§oxe</p>', '01'],
+    [`one^${symbol('frame', 2, 'green')}`, 'Backspace', '<p>§on§</p>', '01,02'],
     ['one^', 'Enter Backspace x', '<p>§one</p><p>x</p>', '01'],
   ])('a line with %s after %s', async (text, keys, after, numbers) => {
     await load(`<p>${symbol('frame', 2, 'green')}${text}</p>`)
