@@ -31,7 +31,7 @@ export interface Surroundings {
   switches?: string[]
   env?: Record<string, string>
   /** Gets the data folder before the program starts. */
-  prepare?: (data: string) => void
+  prepare?: (data: string) => unknown
 }
 
 export async function startAmongStandIns({
@@ -57,7 +57,7 @@ export async function startAmongStandIns({
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   mkdirSync(join(data, 'halvorn'))
   writeFileSync(join(data, 'halvorn', 'store.json'), JSON.stringify(store))
-  prepare?.(data)
+  await prepare?.(data)
   const program = await Program.start({ data, switches, env: { TOLVANE_CLOUD_STAND_IN: cloud.url, ...env } })
   const { page } = program
 

@@ -2,6 +2,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { connect } from 'node:net'
 import { resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { PORTS } from '../src/base/common/ports.ts'
 import { makeDatabases } from '../stand-ins/databases.ts'
 import { PHONE_HOST } from '../stand-ins/phone/address.ts'
@@ -26,14 +27,21 @@ export const standInSettings = {
 }
 
 const PROBE_MS = 300
+const ASK_AGAIN_MS = 20
 
 export async function startStandIns(): Promise<ChildProcess[]> {
   makeDatabases()
   const free = await Promise.all(STAND_INS.map(async (standIn) => ((await isAnswered(standIn)) ? [] : [standIn])))
-  return free.flat().map(({ program, port, host = '127.0.0.1' }) => {
-    console.log(`Nobody answers at ${host}:${port}: starting the stand-in ${program}`)
-    return spawn(process.execPath, [resolve('stand-ins', program)], { stdio: ['ignore', 'ignore', 'inherit'] })
-  })
+  return Promise.all(free.flat().map(start))
+}
+
+/** Resolves once the stand-in answers or has ended: a program that came first would log errors, and wait to try again. */
+async function start({ program, port, host = '127.0.0.1' }: (typeof STAND_INS)[number]): Promise<ChildProcess> {
+  console.log(`Nobody answers at ${host}:${port}: starting the stand-in ${program}`)
+  const child = spawn(process.execPath, [resolve('stand-ins', program)], { stdio: ['ignore', 'ignore', 'inherit'] })
+  const isRunning = () => child.exitCode === null && child.signalCode === null
+  while (isRunning() && !(await isAnswered({ port, host }))) await wait(ASK_AGAIN_MS)
+  return child
 }
 
 function isAnswered({ port, host = '127.0.0.1' }: { port: number; host?: string }): Promise<boolean> {

@@ -1,5 +1,6 @@
 /** Log lines of the connection code, each marked with where it comes from. */
 import { commonLog } from '@/base/common/log'
+import { withoutKeys } from '@/base/common/without-keys'
 
 /** Longer messages are cut off: a phone may send frames of several megabytes. */
 const LONGEST = 2000
@@ -10,12 +11,9 @@ export function logFrom(...tags: string[]) {
   return (message: string) => {
     const isLong = message.length > LONGEST
     const text = isLong ? `${message.slice(0, LONGEST)}... (${message.length})` : message
-    commonLog(prefix + text.replace(SECRETS, '"$1":"***"'))
+    commonLog(prefix + withoutKeys(text))
   }
 }
-
-/** Matches tokens and keys in JSON, also in JSON that was cut off. */
-const SECRETS = /"(token|key|iv)":"(?:[^"\\]|\\.)+"?/g
 
 /** One line of figures, in the form that log readers look for. */
 export function statisticalLog(first: unknown, second: unknown, third: unknown) {

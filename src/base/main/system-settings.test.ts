@@ -75,7 +75,9 @@ test.each([
 })
 
 test('without a country and without the mirroring program nothing is stored', async () => {
+  const forget = answerCommand('reg', new Error('No such value'))
   expect(await getCountryCodeByOsLocaleSet()).toBe('CN')
+  forget()
   expect(stored('countryCode', 'serverRoomLabel')).toEqual([undefined, undefined])
 })
 

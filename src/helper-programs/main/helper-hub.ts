@@ -25,6 +25,7 @@ import {
   XDFSServerProcessMain,
 } from './launchers/helper-programs'
 import { KeyboardMouseCoordinationMain } from './launchers/relay'
+import { withoutKeys } from '@/base/common/without-keys'
 import { limitedLog } from '@/base/main/limited-log'
 
 /** Between module name and `appHashId` in a helper's address. */
@@ -52,7 +53,7 @@ const KILLED_AT_QUIT = [
 const KNOWN_MODULES = new Set<string>(Object.values(AppProcessName))
 
 const write = limitedLog()
-const log = (text: string) => write(`[ApplicationMananger] ${text}`)
+const log = (text: string) => write(`[ApplicationMananger] ${withoutKeys(text)}`)
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 
 interface Registration {

@@ -3,7 +3,7 @@
  * certain answer.
  */
 import os from 'node:os'
-import { facts, isRealSystem } from './facts'
+import { facts, isRealSystem, systemLocale } from './facts'
 
 type Reply = string | Error | ((args: string[]) => string | Error)
 
@@ -19,10 +19,18 @@ const wmic: Record<string, string> = {
   'os get Caption': 'Caption\r\r\nMicrosoft Windows 10 Pro\r\r\n',
 }
 
+/** The registry holds only the user's country, which is that of this machine's locale. */
+function reg([verb, key]: string[]) {
+  const country = new Intl.Locale(systemLocale()).region
+  return verb === 'query' && key?.endsWith('International\\Geo') && country
+    ? `\r\n${key}\r\n    Name    REG_SZ    ${country}\r\n`
+    : new Error('ERROR: The system was unable to find the specified registry key or value.')
+}
+
 const systemCommands: Record<string, Reply> = {
   wmic: (args) => wmic[args.join(' ')] ?? '',
   cmd: (args) => (args.join(' ') === '/c hostname' ? `${os.hostname()}\r\n` : ''),
-  reg: () => new Error('ERROR: The system was unable to find the specified registry key or value.'),
+  reg,
   powershell: '',
   sc: new Error('[SC] EnumQueryServicesStatus:OpenService FAILED 1060'),
   net: new Error('The service name is invalid.'),

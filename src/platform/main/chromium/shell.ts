@@ -73,9 +73,14 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   browser.child.on('exit', end)
   grantOwnPermissions(browser)
   const screenKnown = askAboutScreen(first)
-  if (options.lastDisplay) displays.report(options.lastDisplay)
-  // Only at the very first start: wait for the first page to report the screen.
-  else await screenKnown
+  if (options.lastDisplay) {
+    displays.report(options.lastDisplay)
+    // A start that only hands over to an installer may end before the answer.
+    screenKnown.catch(() => {})
+  } else {
+    // Only at the very first start: wait for the first page to report the screen.
+    await screenKnown
+  }
   const awaited = new Map<string, (target: Target) => void>()
 
   async function openTarget(window: ChromiumWindow) {
