@@ -40,7 +40,8 @@ export function answerHost(editor: Editor) {
     rememberedScroll = 0
   })
   onEachNote(editor, () => {
-    if (titleBlock(editor)?.dataset.guid !== editor.qnoteGuid) editor.getWin().scrollTo({ top: 0 })
+    // For any other place than (0, 0) the browser would first lay the whole note out.
+    if (titleBlock(editor)?.dataset.guid !== editor.qnoteGuid) editor.getWin().scrollTo(0, 0)
   })
 }
 
