@@ -11,6 +11,7 @@ import { WebSocket } from 'ws'
 import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
 import { helperPrograms, type HelperStart } from './helpers/programs.ts'
+import { playTools, TOOLS_PROGRAM } from './helpers/tools.ts'
 
 const HEARTBEAT_MS = 5000
 const CALL_MS = 3000
@@ -144,12 +145,11 @@ export function helperCommands(helper: StandInHelper): Commands {
 
 if (import.meta.main) {
   const [program = '', ...args] = process.argv.slice(2)
-  const played =
-    helperPrograms[
-      basename(program)
-        .replace(/\.exe$/i, '')
-        .toLowerCase()
-    ]
+  const name = basename(program)
+    .replace(/\.exe$/i, '')
+    .toLowerCase()
+  if (name === TOOLS_PROGRAM) process.exit(playTools(args))
+  const played = helperPrograms[name]
   const start = played?.start(args)
   if (start) {
     const { TOLVANE_HELPER_PORT: port, TOLVANE_HELPER_DELAY: delay } = process.env

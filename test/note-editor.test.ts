@@ -80,7 +80,7 @@ test('a note that is left empty is gone, and an unknown one says so', async () =
   await expect.poll(storedNotes).toEqual(before)
 })
 
-test('files and a recording are stored when the note is left, and show and play after a restart', async () => {
+test('files and a running recording are stored when the program quits, and show and play after a restart', async () => {
   const before = storedNotes().map(({ guid }) => guid)
   const frame = await openNote()
   const [chooser] = await Promise.all([program.page.waitForFileChooser(), program.page.click('[aria-label="图片"]')])
@@ -88,17 +88,22 @@ test('files and a recording are stored when the note is left, and show and play 
   await frame.waitForSelector('.plugin-video:not(.prehide)')
   await program.page.evaluate(`$editor.execCommand('InsertQnoteAudio')`)
   await frame.waitForSelector('.recording-time::-p-text(00:00:02)')
-  await leave()
+  await program.shown('tray', 'menu', 1, 'click')
+  await program.exited
 
-  await program.end()
   program = await Program.start({ data, env })
   const { guid } = storedNotes().find((note) => !before.includes(note.guid))!
   const again = await openNote(`?guid=${guid}`)
   const states = () =>
     again.$$eval('[data-plugin-id]:has([data-file-uid])', (blocks) => blocks.map((each) => each.className))
   await expect.poll(states).toEqual(['plugin-image plugin-mode', 'plugin-video plugin-mode', 'plugin-audio'])
+  await again.waitForFunction(`document.querySelector('video').readyState >= HTMLMediaElement.HAVE_CURRENT_DATA`)
+  // The player's progress makes the engine clone the note again and again.
+  const fetched: string[] = []
+  program.page.on('request', (request) => fetched.push(request.url()))
   await again.click('.plugin-audio-btn__play')
   await again.waitForFunction(`document.querySelector('audio')?.currentTime > 1`)
+  expect(fetched.filter((address) => address.endsWith('.mp4'))).toEqual([])
   await leave()
 
   const saved = storedNotes()

@@ -8,6 +8,7 @@ import { PRODUCT, VENDOR, type System, type Target } from './product.ts'
 
 /** Of the build's folder: the other builds, and the launchers that hold this machine's path of Node. */
 const NOT_PACKED = ['web', 'gallery', 'bench', 'tolvane', 'tolvane.cmd']
+const NOTICES = 'NOTICE.txt'
 /** Licences stay. */
 const FOR_DEVELOPERS = /\.(map|d\.[cm]?ts|tsbuildinfo)$|^(readme|changelog|history)(\.md)?$/i
 
@@ -19,6 +20,7 @@ export async function assemble(folder: string, system: System | Target) {
   for (const name of await readdir('dist')) {
     if (!NOT_PACKED.includes(name)) await cp(join('dist', name), join(folder, name), { recursive: true })
   }
+  await cp(NOTICES, join(folder, NOTICES))
   const { folderName: name, version } = PRODUCT
   await writeFile(
     join(folder, 'package.json'),

@@ -8,6 +8,7 @@ import { fileManager } from '../shared/resources'
 import { kindNameOfFile } from './file-blocks'
 import type { FileCommands } from './file-work'
 import { cancelPendingTimers, resolveFile } from './guid-to-url'
+import { loadLiveMedia } from './live-media'
 import { restoreFileBlocks } from './restore-blocks'
 import { Transfers } from './transfers'
 
@@ -34,6 +35,7 @@ export default function filemanager(editor: Editor) {
     if (services && metaId) await new services.DownloadFile({ metaInfos: [{ metaId, filename }] }).start()
   })
 
+  loadLiveMedia(editor)
   listen(editor, 'GuidToURL', (request) => resolveFile(editor, request))
   listen(editor, 'QnoteFileInsertBefore', (event) => {
     event.isLimit = checkFileSize(editor, event.fileSize, kindNameOfFile(event.fileName))

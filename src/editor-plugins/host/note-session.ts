@@ -15,6 +15,7 @@ import { loadNote, readAfterEdits, readNote } from '../note-document'
 import { errorText, fire } from '../shared/events'
 import { attachmentsOf } from './attachments'
 import { documentOf, fieldsOf } from './note-record'
+import { holdQuitForFiles } from './quit-guard'
 
 export class NoteSession {
   private readonly store = useNoteStore()
@@ -26,6 +27,7 @@ export class NoteSession {
 
   constructor(private readonly editor: NoteEditor) {
     globalThis.$editor = editor
+    holdQuitForFiles(editor)
     readAfterEdits(editor)
     editor.on('GetContent', ({ selection, format, content }) => {
       if (!selection && format === 'html') this.save(content)

@@ -8,8 +8,8 @@ import { findAll, matches, removeContextToolbar } from '../shared/dom'
 const FRAME = '[class*="plugin-mode"]'
 
 const MODES = [
-  { mode: 'big', offeredIn: 'small', text: '大图模式' },
-  { mode: 'small', offeredIn: 'big', text: '小图模式' },
+  { mode: 'big', button: 'bigpic', toolbar: 'bigpicmode', offeredIn: 'small', text: '大图模式' },
+  { mode: 'small', button: 'smallpic', toolbar: 'smallpicmode', offeredIn: 'big', text: '小图模式' },
 ]
 
 export default function modemanager(editor: Editor) {
@@ -26,11 +26,11 @@ export default function modemanager(editor: Editor) {
   }
 
   addButton('delete', '删除', () => editor.execCommand('Delete'))
-  for (const { mode, offeredIn, text } of MODES) {
-    addButton(`${mode}pic`, text, () => editor.dom.setAttrib(findAll(editor.getBody(), FRAME), 'data-mode-type', mode))
-    editor.ui.registry.addContextToolbar(`${mode}picmode`, {
+  for (const { mode, button, toolbar, offeredIn, text } of MODES) {
+    addButton(button, text, () => editor.dom.setAttrib(findAll(editor.getBody(), FRAME), 'data-mode-type', mode))
+    editor.ui.registry.addContextToolbar(toolbar, {
       predicate: (node) => matches(node, `${FRAME}[data-mode-type="${offeredIn}"]`),
-      items: `${mode}pic delete`,
+      items: `${button} delete`,
       position: 'node',
       scope: 'node',
     })

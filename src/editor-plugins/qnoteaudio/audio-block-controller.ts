@@ -14,6 +14,7 @@ import { showDuration } from './playback'
 import { AudioRecorderAdapter, hasAudioInput, RecorderState } from './recorder'
 
 export const NO_MICROPHONE_TEXT = '无可用麦克风'
+export const LOST_TEXT = '录音添加失败'
 const TICK_MS = 1000
 
 export class AudioBlockController {
@@ -69,7 +70,10 @@ export class AudioBlockController {
     const guid = findFileBlock(editor, id)?.resource.dataset.guid
     if (!recorder) return
     // Nothing is recorded while the microphone is still being asked for.
-    if (!guid || recorder.getState() === RecorderState.Closed) return this.clear()
+    if (!guid || recorder.getState() === RecorderState.Closed) {
+      showMessage(editor, 'warning', LOST_TEXT)
+      return this.clear()
+    }
     this.stopTimeCount()
     this.recorder = undefined
 
@@ -123,7 +127,8 @@ export class AudioBlockController {
     const { editor, id } = this
     if (checkFileSize(editor, file.size, AUDIO.name)) return this.clear()
     const duration = Math.floor(((await probeMedia(file, 'loadedmetadata'))?.duration ?? this.timerDuration) * 1000)
-    if (editor.removed) return
+    // An undo, or a newer version of the note, may have come in between.
+    if (!this.pluginElement) return showMessage(editor, 'warning', LOST_TEXT)
     setResourceData(editor, id, { 'data-duration': duration })
     showDuration(editor, id, duration)
     const callback = () => announce && showMessage(editor, 'success', '录音已保存')
@@ -134,8 +139,6 @@ export class AudioBlockController {
     this.stopTimeCount()
     const startedAt = performance.now() - this.timerDuration * 1000
     this.timer = window.setInterval(() => {
-      // It may have been cut, or typed over.
-      if (!this.pluginElement) return this.clear()
       const elapsedMs = performance.now() - startedAt
       this.timerDuration = elapsedMs / 1000
       const time = formatDuration(this.timerDuration, 's', true)

@@ -1,6 +1,7 @@
 /** Plays recordings in their blocks. All state is in the block, so that it works on what an undo brings back too. */
 import type { Editor } from 'hugerte'
 import { changeFileBlock, findFileBlock } from '../filemanager/file-blocks'
+import { NO_PRELOAD } from '../filemanager/live-media'
 import { addressesOf, storedFileOf } from '../filemanager/stored-files'
 import { formatDuration } from '../shared/display-texts'
 import { closest, findInNote, getAttr } from '../shared/dom'
@@ -28,7 +29,7 @@ export async function createAudio(editor: Editor, id: string): Promise<HTMLAudio
   if (!src) return undefined
   changeFileBlock(editor, id, ({ block }) => {
     block.querySelector('audio')?.remove()
-    block.append(editor.dom.create('audio', { id, controls: '', hidden: '', preload: 'metadata', src }))
+    block.append(editor.dom.create('audio', { id, controls: '', hidden: '', ...NO_PRELOAD, src }))
   })
   return playerOf(editor, id)
 }

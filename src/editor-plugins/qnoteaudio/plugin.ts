@@ -10,7 +10,7 @@ import { newResourceGuid } from '../shared/ids'
 import { checkBlockWeightLimit } from '../shared/limits'
 import { recoverFailedResources } from '../shared/resources'
 import { BLOCK, buildAudioBlock, newAudioId, RECORDING_VIEW } from './audio-block'
-import { NO_MICROPHONE_TEXT, type AudioBlockController } from './audio-block-controller'
+import { LOST_TEXT, NO_MICROPHONE_TEXT, type AudioBlockController } from './audio-block-controller'
 import { audioPause, changeToReadyStatus, idOf, listenAudioProgress, pauseAllRecordings, play } from './playback'
 import { protectRunningRecording } from './protection'
 import { hasAudioInput } from './recorder'
@@ -46,9 +46,11 @@ export default function qnoteaudio(editor: Editor) {
 
   listen(editor, 'endRecordingAudio', () => endAll(editor, true))
   listen(editor, 'cancelRecordingAudio', () => endAll(editor, false))
-  listen(editor, 'QnoteChange', () => {
-    reportInterruption(editor)
-    registry.prune()
+  listen(editor, 'QnoteChange', () => forgetRemovedBlocks(editor))
+  // A running or paused recording can be cut, or typed over. A block that is being moved is back a moment later.
+  editor.on('input NodeChange', () => {
+    if (registry.recording)
+      later(editor, 0, () => findInNote(editor, RECORDING_VIEW).length || forgetRemovedBlocks(editor))
   })
   editor.on('remove', () => registry.clear())
   editor.on('Undo Redo', () => settleAfterUndo(editor))
@@ -119,7 +121,12 @@ function wireButtons(editor: Editor) {
 }
 
 function reportInterruption(editor: Editor) {
-  if (editor.metaDataAudioMedia.recording) showMessage(editor, 'warning', '录音添加失败')
+  if (editor.metaDataAudioMedia.recording) showMessage(editor, 'warning', LOST_TEXT)
+}
+
+function forgetRemovedBlocks(editor: Editor) {
+  reportInterruption(editor)
+  editor.metaDataAudioMedia.prune()
 }
 
 /** No recording goes on through an undo or a redo, and nothing goes on playing. */

@@ -20,8 +20,6 @@ export enum DotDirection {
 const LINE_PX = 3
 const DOT_PX = 9
 
-const barClasses = (type: LineType) => (type === TableSelectionType.Col ? classes.columnBar : classes.rowBar)
-
 /** The bars and the frame of a table that nobody is working in. */
 export function buildControls(): HTMLElement[] {
   const bars = [classes.rowBar, classes.columnBar].map(({ bar, plusArea, plusButton }) => {
@@ -48,27 +46,22 @@ function hide(control: HTMLElement) {
   control.classList.remove(classes.animated)
 }
 
-export class TableToolbar {
+export abstract class TableToolbar {
   /** The row or column that the bar stands for. */
   rcIndex = 0
   private readonly toolbar: HTMLElement
   private readonly plusButtonWrap: HTMLElement
 
-  constructor(
-    wrap: HTMLElement,
-    private readonly type: LineType,
-  ) {
-    this.toolbar = wrap.querySelector(`.${barClasses(type).bar}`)!
+  protected constructor(wrap: HTMLElement, barClass: string) {
+    this.toolbar = wrap.querySelector(`.${barClass}`)!
     this.plusButtonWrap = this.toolbar.querySelector(PLUS_AREA)!
   }
 
-  /** The plus area spans the cells, and one pixel more at each end. */
+  /** The style with which the plus area spans the cells, and one pixel more at each end. */
+  protected abstract spanStyle(bar: DOMRect, first: DOMRect, last: DOMRect): string
+
   show(start: HTMLElement, end: HTMLElement) {
-    const [bar, first, last] = [rectOf(this.toolbar), rectOf(start), rectOf(end)]
-    this.plusButtonWrap.style.cssText =
-      this.type === TableSelectionType.Col
-        ? `left: ${first.left - bar.left - 1}px; right: ${bar.right - last.right - 1}px`
-        : `top: ${Math.trunc(first.top - bar.top - 1)}px; bottom: ${bar.bottom - last.bottom - 1}px`
+    this.plusButtonWrap.style.cssText = this.spanStyle(rectOf(this.toolbar), rectOf(start), rectOf(end))
     show(this.toolbar)
   }
 
@@ -89,6 +82,28 @@ export class TableToolbar {
 
   removeActive() {
     this.plusButtonWrap.classList.remove(classes.active)
+  }
+}
+
+/** The column bar, along the top edge. */
+export class HorizontalToolbar extends TableToolbar {
+  constructor(wrap: HTMLElement) {
+    super(wrap, classes.columnBar.bar)
+  }
+
+  protected spanStyle(bar: DOMRect, first: DOMRect, last: DOMRect) {
+    return `left: ${first.left - bar.left - 1}px; right: ${bar.right - last.right - 1}px`
+  }
+}
+
+/** The row bar, along the left edge. */
+export class VerticalToolbar extends TableToolbar {
+  constructor(wrap: HTMLElement) {
+    super(wrap, classes.rowBar.bar)
+  }
+
+  protected spanStyle(bar: DOMRect, first: DOMRect, last: DOMRect) {
+    return `top: ${Math.trunc(first.top - bar.top - 1)}px; bottom: ${bar.bottom - last.bottom - 1}px`
   }
 }
 

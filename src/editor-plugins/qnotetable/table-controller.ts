@@ -4,7 +4,15 @@ import { setCaret } from '../shared/caret'
 import { findAll } from '../shared/dom'
 import { errorText, log } from '../shared/events'
 import { CELL_INPUT, WRAP } from './class-names'
-import { HighlightFrame, TableSelectionType, TableToolbar, type LineType } from './controls'
+import {
+  HighlightFrame,
+  HorizontalToolbar,
+  TableSelectionType,
+  VerticalToolbar,
+  type LineType,
+  type TableToolbar,
+} from './controls'
+import { isWithinNumbers, landingOf, swapIndex, type IndexRange } from './reorder'
 import { TableModel } from './table-model'
 
 const { Row, Col, Cell } = TableSelectionType
@@ -34,7 +42,7 @@ export class TableController {
     const wrap = element.closest<HTMLElement>(WRAP)!
     if (wrap === this.table?.htmlElement) return
     this.clear()
-    const bars = { [Row]: new TableToolbar(wrap, Row), [Col]: new TableToolbar(wrap, Col) }
+    const bars = { [Row]: new VerticalToolbar(wrap), [Col]: new HorizontalToolbar(wrap) }
     this.bound = { table: new TableModel(wrap), highlightLine: new HighlightFrame(wrap), bars }
     void this.lookAtClipboard()
   }
@@ -123,18 +131,38 @@ export class TableController {
   /** A line for each row, with a space between its cells. */
   getSelectedText(): string {
     const rows = this.table ? findAll(this.table.getSelectedContent(), 'tr') : []
-    return rows
-      .map(
-        (row) =>
-          `${findAll(row, 'td')
-            .map((cell) => cell.textContent)
-            .join(' ')}\n`,
-      )
-      .join('')
+    const textsOf = (row: HTMLElement) => findAll(row, 'td').map((cell) => cell.textContent)
+    return rows.map((row) => `${textsOf(row).join(' ')}\n`).join('')
   }
 
   clearSelectedContent() {
     this.editor.undoManager.transact(() => this.table?.clearSelectedContent())
+  }
+
+  /** Moves the contents of the selected rows or columns before `target`, which is counted before the move. */
+  swap(type: LineType, target: number) {
+    const { table } = this
+    const [start, end] = table?.getStartEndCoords() ?? []
+    if (!table || !start || !end || isWithinNumbers(start[type], end[type], target)) return
+    const range: IndexRange = [start[type], end[type]]
+    const reorder = <T>(list: T[]) => swapIndex(list, range, target)
+    this.editor.undoManager.transact(() => {
+      const content = type === Row ? reorder(table.content) : table.content.map(reorder)
+      table.fillTable({ content }, table.colsAndRows)
+      this.setSwapStartEndCell(type, range, target)
+    })
+  }
+
+  /** The selection follows the contents. */
+  private setSwapStartEndCell(type: LineType, range: IndexRange, target: number) {
+    const table = this.table!
+    const shift = landingOf(range, target) - range[0]
+    const [first, last] = table.getStartEndCoords()!.map((coords) => ({ ...coords, [type]: coords[type] + shift }))
+    const firstCell = table.findElement(first!.row, first!.col)!
+    this.renderSelect(firstCell, table.findElement(last!.row, last!.col)!, type)
+    this.showToolbarAt(firstCell)
+    this.showToolbar(type)
+    this.cellFocus(first!.row, first!.col)
   }
 
   private get bars() {

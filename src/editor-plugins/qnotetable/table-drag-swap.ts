@@ -78,26 +78,9 @@ export class TableDragSwap {
     if (!drag || !this.isDragging) return
     if (!isPrimaryButtonDown(event)) return this.onMouseUp()
     const { clientX: x, clientY: y } = event
-    const isFar = Math.max(Math.abs(x - drag.startPos.x), Math.abs(y - drag.startPos.y)) > LEAST_MOVE_PX
-    if (!isFar && drag.targetIdx === undefined) return
-
-    const isRow = drag.type === Row
-    const rect = rectOf(drag.table.htmlElement)
-    const { rows } = drag.table.body
-    const edges = isRow
-      ? [...[...rows].map((row) => rectOf(row).top), rect.bottom]
-      : [...[...rows[0]!.cells].map((cell) => rectOf(cell).left), rect.right]
-    const middles = edges.slice(1).map((edge, index) => (edge + edges[index]!) / 2)
-    drag.targetIdx = middles.filter((middle) => middle <= (isRow ? y : x)).length
-
-    const edge = edges[drag.targetIdx]! - 2
-    drag.line.style.cssText = isRow
-      ? boxStyleText(rect.left, edge, rect.width, LINE_PX)
-      : boxStyleText(edge, rect.top, LINE_PX, rect.height)
-    const left = isRow ? clamp(x, rect.left, rect.right - ROW_LABEL.width) : x - COLUMN_LABEL.grip
-    const top = isRow ? y - ROW_LABEL.grip : clamp(y, rect.top, rect.bottom - COLUMN_LABEL.height)
-    drag.label.style.cssText = `left: ${left}px; top: ${top}px;`
-    drag.label.dataset.moving = '1'
+    if (drag.targetIdx === undefined && !isDraggingMove(drag, x, y)) return
+    showBorderLine(drag, x, y)
+    placeLabel(drag, x, y)
   }
 
   private onMouseUp() {
@@ -110,31 +93,42 @@ export class TableDragSwap {
     drag.table.htmlElement.classList.remove('dragging')
     drag.label.remove()
     drag.line.remove()
-    if (drag.targetIdx !== undefined) this.swap(drag, drag.targetIdx)
+    if (drag.targetIdx !== undefined) this.controller.swap(drag.type, drag.targetIdx)
   }
+}
 
-  private swap({ table, type }: Drag, target: number) {
-    const [start, end] = table.getStartEndCoords() ?? []
-    if (!start || !end || (target >= start[type] && target <= end[type] + 1)) return
-    const count = end[type] - start[type] + 1
-    const landing = target > start[type] ? target - count : target
-    const reorder = <T>(list: T[]) =>
-      list.toSpliced(start[type], count).toSpliced(landing, 0, ...list.slice(start[type], end[type] + 1))
+const isDraggingMove = ({ startPos }: Drag, x: number, y: number) =>
+  Math.max(Math.abs(x - startPos.x), Math.abs(y - startPos.y)) > LEAST_MOVE_PX
 
-    this.editor.undoManager.transact(() => {
-      table.fillTable(
-        { content: type === Row ? reorder(table.content) : table.content.map(reorder) },
-        table.colsAndRows,
-      )
-      const first = { ...start, [type]: landing }
-      const last = { ...end, [type]: landing + count - 1 }
-      const firstCell = table.findElement(first.row, first.col)!
-      this.controller.renderSelect(firstCell, table.findElement(last.row, last.col)!, type)
-      this.controller.showToolbarAt(firstCell)
-      this.controller.showToolbar(type)
-      this.controller.cellFocus(first.row, first.col)
-    })
-  }
+/** Finds the gap that is nearest to the pointer, and draws the line there. */
+function showBorderLine(drag: Drag, x: number, y: number) {
+  const rect = rectOf(drag.table.htmlElement)
+  const { rows } = drag.table.body
+  const posPoints =
+    drag.type === Row
+      ? [...[...rows].map((row) => rectOf(row).top), rect.bottom]
+      : [...[...rows[0]!.cells].map((cell) => rectOf(cell).left), rect.right]
+  const entryPoints = posPoints.slice(1).map((edge, index) => (edge + posPoints[index]!) / 2)
+  drag.targetIdx = checkPoints(drag.type === Row ? y : x, entryPoints)
+  drag.line.style.cssText = buildLineStyle(drag.type, posPoints[drag.targetIdx]!, rect)
+}
+
+/** How many of the rows' or columns' middles the pointer has passed. */
+const checkPoints = (value: number, middles: number[]) => middles.filter((middle) => middle <= value).length
+
+function buildLineStyle(type: LineType, edge: number, rect: DOMRect): string {
+  const start = edge - Math.ceil(LINE_PX / 2)
+  return type === Row
+    ? boxStyleText(rect.left, start, rect.width, LINE_PX)
+    : boxStyleText(start, rect.top, LINE_PX, rect.height)
+}
+
+function placeLabel({ type, table, label }: Drag, x: number, y: number) {
+  const rect = rectOf(table.htmlElement)
+  const left = type === Row ? clamp(x, rect.left, rect.right - ROW_LABEL.width) : x - COLUMN_LABEL.grip
+  const top = type === Row ? y - ROW_LABEL.grip : clamp(y, rect.top, rect.bottom - COLUMN_LABEL.height)
+  label.style.cssText = `left: ${left}px; top: ${top}px;`
+  label.dataset.moving = '1'
 }
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))

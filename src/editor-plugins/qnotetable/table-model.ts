@@ -57,7 +57,7 @@ export class TableModel {
     // Read first: a row that is added at the top would be asked for its own length.
     const { cols } = this.colsAndRows
     const row = this.body.insertRow(index)
-    while (row.cells.length < cols) this.fillCell(row.insertCell())
+    this.fillRow(row, cols)
     return row
   }
 
@@ -140,6 +140,10 @@ export class TableModel {
   getStartEndCoords(): [Coords, Coords] | undefined {
     const cells = this.getStartEndElement()
     return cells && [this.getCoords(cells[0]), this.getCoords(cells[1])]
+  }
+
+  private fillRow(row: HTMLTableRowElement, cols: number) {
+    while (row.cells.length < cols) this.fillCell(row.insertCell())
   }
 
   private fillCell(cell: HTMLElement) {

@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { VIDEO } from '../filemanager/file-blocks'
 import { copyInStoreIfLocal, startFileWork, type FileOrigin } from '../filemanager/file-work'
+import { NO_PRELOAD } from '../filemanager/live-media'
 import { RETRY_LINK } from '../qnoteimage/image-block'
 import { checkBlockCount } from '../shared/block-counts'
 import { blockAttributes, tag } from '../shared/block-rules'
@@ -37,6 +38,7 @@ export function buildVideoBlock(editor: Editor, given: VideoOptions): string {
     playsinline: 'true',
     'x5-playsinline': 'true',
     'webkit-playsinline': 'true',
+    ...NO_PRELOAD,
     src: src || undefined,
     ...work.attributes,
     'data-duration': duration || 0,

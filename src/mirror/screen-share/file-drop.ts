@@ -1,5 +1,6 @@
 /** Sends the files that are dropped on the picture to the phone: announces them together, then uploads one by one. */
 import { ref } from 'vue'
+import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { PORTS } from '@/base/common/ports'
@@ -98,7 +99,7 @@ async function sendBatch(address: string, files: File[], record: { id: string },
     await post(`${service}/pc_file_manager/drop_files_info`, JSON.stringify(record), signal)
     for (const [index, file] of files.entries()) {
       const url = `${service}/upload/web_drop_file_to_phone?type=1&id=${record.id}&index=${index}`
-      const status = await post(url, file, signal, ({ loaded, total }) => {
+      const status = await post(url, bodyOf(file), signal, ({ loaded, total }) => {
         progress[index] = { loaded, total }
         store.setUploadPercent([...progress])
       })
@@ -112,8 +113,14 @@ async function sendBatch(address: string, files: File[], record: { id: string },
   }
 }
 
-/** Resolves with the answer's status. The browser streams a file from disk, whatever its size. */
-function post(url: string, body: string | File, signal: AbortSignal, onProgress?: (event: ProgressEvent) => void) {
+/**
+ * Either way the browser streams the file from disk, whatever its size. As a blob it goes twice as fast, but the desktop
+ * shell, which looks at every request, would be sent a copy of a blob's bytes.
+ */
+const bodyOf = (file: File): Blob => (isWeb ? file.slice() : file)
+
+/** Resolves with the answer's status. */
+function post(url: string, body: string | Blob, signal: AbortSignal, onProgress?: (event: ProgressEvent) => void) {
   return new Promise<number>((resolve, reject) => {
     signal.throwIfAborted()
     const xhr = new XMLHttpRequest()

@@ -2,12 +2,9 @@
  * Desktop: the user's edits on their way into the database. An edit stays here until it is stored, so one that fails is
  * written again with the next save, when the note is left, and before the program quits.
  */
-import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
-import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
-import { on } from '@/platform/channels'
-import { quitTaskManagerInstance, type Task } from '@/state/quit-tasks'
+import { holdQuit } from '@/state/hold-quit'
 import { $message } from '@/ui-kit/feedback/message'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
@@ -86,7 +83,7 @@ class UnsavedEdits {
   /** Writes all that waits. Never rejects: the user is warned instead. */
   async write(): Promise<void> {
     if (this.#isEmpty()) return
-    this.#releaseQuit ??= holdQuit(() => this.write())
+    this.#releaseQuit ??= holdQuit('save notes', () => this.write())
     await (this.#writing = this.#writing.then(() => this.#writeAll()))
   }
 
@@ -125,23 +122,6 @@ class UnsavedEdits {
     this.#markStored(fields)
     // An edit that came meanwhile has its own turn ahead.
     if (this.of(guid) === fields) this.#notes.delete(guid)
-  }
-}
-
-/** Until the returned function is called, a quit first tries the write again, and asks the user if that doesn't help. */
-function holdQuit(write: () => Promise<void>): () => void {
-  const enqueue = () => quitTaskManagerInstance.enqueue({ name: 'save notes', type: 'confim_dialog', task: write })
-  let task: Task = enqueue()
-  const stopRetrying = on(APP_MESSAGE_ENUM.QUIT_EVENT_CHECKT, write)
-  // Calling the quit off ends the task, but the edit is as unsaved as before.
-  const stopRenewing = eventBus.on(EVENT_BUS_ENUM.QUIT_EVENT_REBIND, () => {
-    quitTaskManagerInstance.dequeue(task)
-    task = enqueue()
-  })
-  return () => {
-    stopRetrying()
-    stopRenewing()
-    quitTaskManagerInstance.dequeue(task)
   }
 }
 

@@ -132,6 +132,22 @@ test.each([
   expect([await hasBlock(), await content(), await messages()]).toEqual([false, '<p>a</p><p>z</p>', ['录音添加失败']])
 })
 
+test('a paused recording that is typed over is told of, and its microphone goes off', async () => {
+  await record()
+  await click('stop')
+  await press('Control+a', 'x')
+  await expect.poll(messages).toEqual(['录音添加失败'])
+})
+
+test('a recording whose note is replaced while it ends is told of', async () => {
+  await record()
+  await page.evaluate(() => {
+    editor.dispatch('cancelRecordingAudio')
+    probe.load('<p>newer</p>')
+  })
+  await expect.poll(messages).toEqual(['录音添加失败'])
+})
+
 test('a running recording is not deleted by a key', async () => {
   await record()
   await press('Control+a', 'Backspace')
