@@ -14,7 +14,8 @@ import { helperPrograms, type HelperStart } from './helpers/programs.ts'
 import { playTools, TOOLS_PROGRAM } from './helpers/tools.ts'
 
 const HEARTBEAT_MS = 5000
-const CALL_MS = 3000
+/** Long enough for a window on a busy computer: the relay takes silence for "nothing is mirrored". */
+const CALL_MS = 20_000
 
 export interface HelperOptions extends HelperStart {
   port?: number

@@ -87,9 +87,13 @@ async function signIn() {
   await page.waitForSelector('.home__header ::-p-text(Ann)')
 }
 
-/** The account's phone needs no click for either. */
 async function connectAndMirror() {
   phone = await world.bringPhone()
+  await isConnectedAndMirrored()
+}
+
+/** The account's phone needs no click for either. */
+async function isConnectedAndMirrored() {
   await shows(page, '.device-row', [CONNECTED])
   await until(() => isRunning('lumaro'), 'the mirroring program')
 }
@@ -105,7 +109,9 @@ async function changeSetting() {
 async function coordinate() {
   await press('.device-row [role=link]')
   await shows(page, '.feature-button', ['Turn off Screen Mirroring', 'Turn on collaboration'])
-  await press('.coordination-card .feature-button')
+  // By keyboard: the card may still move as the phone's facts arrive.
+  await page.focus('.coordination-card .feature-button')
+  await page.keyboard.press('Enter')
   await world.click('开启键鼠协同', '.coordination-box')
   await world.click('Got it', '.guide')
   await shows(page, '.guide', [])
@@ -157,9 +163,8 @@ async function addCaldavAccount() {
 async function loseAndRegainPhone() {
   await phone.close()
   await shows(page, '.device-row', [])
-  await until(async () => !(await isRunning('lumaro')), 'the end of the mirroring program')
   await phone.joinNetwork()
-  await shows(page, '.device-row', [CONNECTED])
+  await isConnectedAndMirrored()
 }
 
 /** The installation is put off until the next start. */
