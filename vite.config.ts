@@ -3,8 +3,24 @@ import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { contentPolicy } from './tools/content-policy.ts'
 import { layerOrder } from './tools/layer-order.ts'
+import { startChunks } from './tools/start-chunks.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+const input = {
+  main: at('src/shell/pages/index.html'),
+  notification: at('src/shell/pages/notification/index.html'),
+  editor: at('src/shell/pages/editor/index.html'),
+}
+
+/** What the main window loads before its first screen is complete. */
+const stages = {
+  page: [input.main],
+  devices: ['src/connection/receivers/receive-connection-requests.ts', 'src/mirror/device-channels.ts'].map(at),
+  home: ['center/DeviceInterconnectContainer.vue', 'home/ConnectionHome.vue'].map((view) =>
+    at(`src/screens/connection/${view}`),
+  ),
+}
 
 /** The window pages. `tools/build.ts` builds them together with the main process. */
 export default defineConfig(({ mode }) => ({
@@ -26,11 +42,8 @@ export default defineConfig(({ mode }) => ({
       checks: { pluginTimings: false },
       // The video muxer imports Node's streams, and uses them only in Node.
       onLog: (level, log, report) => void (/"stream".*jmuxer/.test(log.message) || report(level, log)),
-      input: {
-        main: at('src/shell/pages/index.html'),
-        notification: at('src/shell/pages/notification/index.html'),
-        editor: at('src/shell/pages/editor/index.html'),
-      },
+      input,
+      output: { codeSplitting: { groups: [startChunks({ stages, others: [input.notification, input.editor] })] } },
     },
   },
 }))

@@ -65,8 +65,8 @@ test('a device takes the place of the connected one, and a rescan that fails lea
   await lists(...rows)
 
   service.tell('preconnect_startScan', 'gone')
-  await click('Refresh')
-  await shows(page, '.center__head', ['My devices'])
+  // The link is gone for half a second only, so the watch begins before the click.
+  await Promise.all([shows(page, '.center__head', ['My devices']), click('Refresh')])
   await shows(page, '.center__head', ['My devices Refresh'])
   expect(await textsOf(page, ROW)).toEqual(rows)
 })

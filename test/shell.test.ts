@@ -141,7 +141,7 @@ test('a lost network is told once for each outage, and the tip goes again', asyn
   for (const outage of ['first', 'second']) {
     isOnline = true
     answers = 0
-    await until(() => answers === 2, `the network before the ${outage} outage`)
+    await until(() => answers >= 2, `the network before the ${outage} outage`)
     isOnline = false
     await until(isTold, `the tip of the ${outage} outage`)
     await until(async () => !(await isTold()), 'the end of the tip')
