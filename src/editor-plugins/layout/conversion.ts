@@ -116,6 +116,8 @@ function storeLayout(block: AstNode) {
 }
 
 function storePicture(picture: AstNode, isPasted: boolean): AstNode {
+  // The note names a file only once it has it. The host saves when the content differs, and so then adds the resource.
+  if (picture.attr('data-copy') && !isPasted) return createNode('layout-image', { cropper: '' })
   const [guid, filename, cropper] = ['guid', 'filename', 'cropper'].map((name) => picture.attr(`data-${name}`))
   return createNode('layout-image', {
     guid,

@@ -60,9 +60,10 @@ export class PictureSlots {
     for (const picture of findInNote(this.editor, '.image-editor-image[data-guid]') as HTMLImageElement[]) {
       const guid = picture.dataset.guid!
       const address = this.addresses.get(guid)
+      if (storedFileOf(this.editor, guid)) delete picture.dataset.copy
       if (address) this.frame(picture, address)
       else if (this.addresses.has(guid)) continue
-      else if (picture.dataset.copy && !storedFileOf(this.editor, guid)) void this.copyFromOtherNote(picture)
+      else if (picture.dataset.copy) void this.copyFromOtherNote(picture)
       else this.resolve(guid)
     }
   }
@@ -103,7 +104,7 @@ export class PictureSlots {
     })
   }
 
-  /** When the copy fails the slot becomes an empty one: the note must not name a file that it doesn't have. */
+  /** When the copy fails the slot becomes an empty one. */
   private async copyFromOtherNote(picture: HTMLImageElement) {
     const { editor } = this
     const { guid = '', filename = '', metaid = '' } = picture.dataset
@@ -119,8 +120,9 @@ export class PictureSlots {
         if (stored) Object.assign(each.dataset, { metaid: stored.metaId, fileDone: '1' })
         else editor.dom.setOuterHTML(each.closest(CONTAINER)!, imageSlotMarkup({}))
       }
+      this.refreshLayoutCroppers()
     })
-    this.refreshLayoutCroppers()
+    editor.getContent()
     fileManager()?.onUploadProgress?.()
   }
 

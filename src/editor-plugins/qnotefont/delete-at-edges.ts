@@ -8,6 +8,7 @@ import { after, before, endOf, rangeBetween } from '../shared/points'
 import { holdUndoLevel } from '../shared/undo-holds'
 import { BODY, caretOf, enterAtEnd, enterAtStart, isEmptyDecoration, textAfter, textBefore, textsOf } from './bodies'
 import { neighbour, normaliseCaret, stepOver } from './caret-at-edges'
+import { isWordDeletion } from './delete-words'
 
 declare module '../shared/events' {
   interface NoteEvents {
@@ -36,6 +37,11 @@ export function handleDeletionAtEdges(editor: Editor) {
     const body = closest(caretOf(editor).node, BODY)
     const forward = event.key === 'Delete'
     if (body ? deleteInBody(editor, body, forward) : deleteBesideDecoration(editor, forward)) event.preventDefault()
+    else if (isWordDeletion(editor, event)) {
+      // There was no word to select, so the key does what it does alone.
+      event.preventDefault()
+      editor.execCommand(forward ? 'ForwardDelete' : 'Delete')
+    }
   })
 }
 

@@ -46,7 +46,7 @@ export function addOverlay(editor: Editor) {
 /** A long note has hundreds of highlights, and this runs for every key. */
 function blocksInView(editor: Editor): Element[] {
   if (!editor.getBody().querySelector('qnote-mark')) return []
-  const blocks = findAll(editor.getBody(), `:scope > :not(${TRANSIENT})`)
+  const blocks = [...editor.getBody().children].filter((block) => !block.matches(TRANSIENT))
   const firstWhere = (isReached: (box: DOMRect) => boolean) => {
     let [low, high] = [0, blocks.length]
     while (low < high) {

@@ -19,7 +19,7 @@ const FILE_MANAGER = `globalThis.FileManager = {
   getPeviewUrl: async () => ({ origin: 'data:image/png;base64,${PICTURE.toString('base64')}', thumb: '' }),
   CopyFile: class {
     constructor({ metaInfos: [{ metaId }], onFinish }) {
-      this.start = async () => onFinish({ status: globalThis.diskIsFull ? 'fail' : 'success', metaId: 'copy of ' + metaId, domain: 'd' })
+      this.start = () => (globalThis.finishCopy = (status) => onFinish({ status, metaId: 'copy of ' + metaId, domain: 'd' }))
     }
   },
   FileUpload: class {
@@ -180,7 +180,7 @@ test('a new picture covers its slot; one that fails leaves the old one', async (
 })
 
 test('a layout that is pasted into another note brings a copy of its picture', async ({ onTestFinished }) => {
-  onTestFinished(() => page.evaluate('isOtherNote = diskIsFull = false').then(() => undefined))
+  onTestFinished(() => page.evaluate('isOtherNote = false').then(() => undefined))
   await load(framed('old', { left: 0, top: 0, width: 632, height: 316 }))
   await cropperIsReady()
   await page.evaluate(`navigator.clipboard.writeText('')`)
@@ -191,6 +191,8 @@ test('a layout that is pasted into another note brings a copy of its picture', a
   await page.evaluate('isOtherNote = true')
   await load('<p>a^</p>')
   await press('Control+v')
+  await expect.poll(content).toContain('<layout-image cropper="">')
+  await page.evaluate(`finishCopy('success')`)
   await cropperIsReady()
   const [, guid, name] = /<layout-image guid="(\w+)" filename="([^"]+)" cropper="[^"]+">/.exec(await content())!
   expect(await page.evaluate('editor.metaSourceMap')).toMatchObject({
@@ -199,9 +201,10 @@ test('a layout that is pasted into another note brings a copy of its picture', a
   })
   await undoesTo('<p>a</p>')
 
-  await page.evaluate('diskIsFull = true')
   await load('<p>a^</p>')
   await press('Control+v')
+  await expect.poll(content).toContain('<layout-image')
+  await page.evaluate(`finishCopy('fail')`)
   await expect.poll(messages).toEqual(['图片添加失败'])
   expect(await content()).toContain('<layout-image cropper="">')
 })

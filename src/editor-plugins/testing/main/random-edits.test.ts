@@ -57,6 +57,12 @@ const moveCaret = (share: number) =>
     editor.selection.setCursorLocation(text, Math.round(${share} * 100) % 2 ? text.length : 0)
   }`)
 
+/** Loading gives a decoration's text its weight, and its type's slant, again. Any other format must come back as it was. */
+function withoutOwnLook(body: string) {
+  const ownTags = /outer="(slash|angle)"/.test(body) ? /<\/?(strong|em|span)>/g : /<\/?(strong|span)>/g
+  return body.replace(ownTags, '')
+}
+
 const seeds = process.env.EDIT_SEEDS?.split(',').map(Number) ?? [1, 2, 3]
 
 test.each(seeds)('random edits %i throw nothing, are saved as they load, and can be undone', async (seed) => {
@@ -83,12 +89,11 @@ test.each(seeds)('random edits %i throw nothing, are saved as they load, and can
 
   await load(edited, '')
   // A space at the edge of a line and a line break in an empty one are invisible, and loading settles them.
-  // The text of a decoration has the look of its type again then, whatever an edit has taken from it.
   const meaning = (xml: string) =>
     xml
       .replace(/(?<=<(?:p|table-td)\b[^>]*>)<br>(?=<\/)/g, '')
       .replace(/ +(?=<\/(?:p|li|todo-item)>|<qnote-(?:divider|layout|table))|(?<=<(?:p|li|todo-item)\b[^>]*>) +/g, '')
-      .replace(/<qnote-underline.*?<\/qnote-underline>/g, (body) => body.replace(/<\/?(?:strong|em|span)\b[^>]*>/g, ''))
+      .replace(/<qnote-underline.*?<\/qnote-underline>/g, withoutOwnLook)
   const again = await savedNote()
   expect(meaning(again), done.join()).toBe(meaning(edited))
   await load(again, '')
