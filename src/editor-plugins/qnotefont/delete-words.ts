@@ -5,13 +5,13 @@ import { endOf, rangeBetween } from '../shared/points'
 import { BODY, caretOf, textsOf, withoutFillers } from './bodies'
 import { LINE } from './cuts'
 
-/** A key that deletes more than a character, at a caret in a line with a decoration. */
+/** A key that deletes more than a character, at a caret in a line with a decoration or beside one. */
 export function isWordDeletion(editor: Editor, event: EditorEvent<KeyboardEvent>): boolean {
   const isDeleteKey = event.key === 'Backspace' || event.key === 'Delete'
   if (!isDeleteKey || !(event.ctrlKey || event.altKey || event.metaKey) || event.isDefaultPrevented()) return false
-  return (
-    editor.selection.isCollapsed() && Boolean(closest(caretOf(editor).node, LINE)?.querySelector(`${MARKER}, ${BODY}`))
-  )
+  const line = editor.selection.isCollapsed() ? closest(caretOf(editor).node, LINE) : null
+  const joined = event.key === 'Delete' ? line?.nextElementSibling : line?.previousElementSibling
+  return [line, joined].some((each) => each?.querySelector(`${MARKER}, ${BODY}`))
 }
 
 /** Must hear the key before the rules for deleting a selection do. */

@@ -48,8 +48,8 @@ function leaveDeletionToBrowser(editor: Editor) {
   const range = editor.selection.getRng().cloneRange()
   const text = range.commonAncestorContainer
   if (range.collapsed || !isText(text) || !closest(text, LINE)?.querySelector(`${MARKER}, ${SYMBOL}`)) return
-  // With the whole text gone, the engine's place for the caret is the right one.
-  if (range.toString() === text.data) return
+  // With the whole text gone, the caret would have no place there.
+  if (range.toString() === text.data) text.appendData(FILLER)
   range.setEnd(text.splitText(range.endOffset), 0)
   editor.selection.setRng(range)
 }

@@ -107,6 +107,8 @@ describe('editing at the edges', () => {
     ['<p>({a^bc})</p>', 'Backspace x', '<p>({xbc})</p>'],
     ['<p>a({one two^})</p>', 'Control+Backspace Control+Backspace x', '<p>a({x})</p>'],
     ['<p>a</p><p>^b({c})</p>', 'Control+Backspace x', '<p>axb({c})</p>'],
+    ['<p>({a})</p><p>^b</p>', 'Control+Backspace', '<p>({a})b</p>'],
+    ['<p>a({b})[cd]</p>', 'Backspace x', '<p>a({b})x</p>'],
     ['<p>({o^ne})b</p>', 'Control+Delete x', '<p>({ox})b</p>'],
     ['<p>({ab^c})</p>', 'Delete x', '<p>({abx})</p>'],
     ['<p>({a[b]c})</p>', 'Control+x x', '<p>({axc})</p>'],
