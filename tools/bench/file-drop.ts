@@ -27,20 +27,25 @@ async function dropLargeFile(page: Page, phone: StandInPhone): Promise<BenchRow[
   truncateSync(file, FILE_BYTES)
   const url = `http://${phone.host}:${phone.mirrorPort}/upload/web_drop_file_to_phone`
   const curl = () => timed(() => run('curl', ['-sS', '-X', 'POST', '-T', file, url]))
+  async function drop() {
+    phone.requests.length = 0
+    await dropOnPicture(page, [file])
+    await until(
+      () => phone.requests.some(({ method, query }) => method === 'POST' && query.index),
+      'the file',
+      GIVE_UP_MS,
+    )
+    await page.waitForSelector('.upload', { hidden: true })
+  }
   try {
     // The first reading fills the system's cache.
     await curl()
     const curlMs = await curl()
     const memory = [await browserMemory(page)]
+    const dropMs = await timed(drop)
+    // In a drop of its own: starting `ps` holds up this process, and with it the stand-in phone.
     const looks = setInterval(async () => memory.push(await browserMemory(page)), MEMORY_LOOK_MS)
-    const dropMs = await timed(async () => {
-      await dropOnPicture(page, [file])
-      await until(
-        () => phone.requests.some(({ method, query }) => method === 'POST' && query.index),
-        'the file',
-        GIVE_UP_MS,
-      )
-    }).finally(() => clearInterval(looks))
+    await drop().finally(() => clearInterval(looks))
     return [
       { name: 'File drop: 1 GB, against 0.7 of the speed of curl (ms)', value: dropMs, target: curlMs / SHARE_OF_CURL },
       { name: "File drop: the browser's growth meanwhile (MB)", value: Math.max(...memory) - memory[0]!, target: 100 },
