@@ -2,11 +2,13 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { PORTS } from '../src/base/common/ports.ts'
 import { Note_DB } from '../src/data/main/database-names.ts'
 import { findBrowser } from '../src/platform/main/chromium/find-browser.ts'
 import { makeDatabases } from '../stand-ins/databases.ts'
-import { Program } from './program.ts'
+import { startSyncService } from '../stand-ins/sync-service.ts'
+import { Program, until } from './program.ts'
 
 const data = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
 const databases = join(data, 'brolane', 'database')
@@ -112,6 +114,67 @@ test('files and a running recording are stored when the program quits, and show 
   await expect.poll(async () => (await missing.$$('.canrecover')).length).toBeGreaterThanOrEqual(2)
   await leave()
   expect(storedNotes()).toEqual(saved)
+})
+
+test('a sync of the open note shows, and costs no recording, file on its way or unsaved typing', async () => {
+  const service = await startSyncService(PORTS.syncService, databases)
+  onTestFinished(() => service.stop())
+  const { page } = program
+  const ping = `hybridBridgeAsync('triggerUpdateMessage', { moduleId: 2, cmd: 'ENTER_CUR_PAGE' })`
+  await until(async () => (await page.evaluate(ping)) && service.commands.length, 'the sync service')
+  const guid = 'synced'
+  const stored = () => String(storedNotes().find((note) => note.guid === guid)!.contentNote)
+  async function changeOnPhone(from: string, to: string) {
+    await service.notes.upload()
+    await service.notes.bring([{ guid, contentNote: stored().replace(from, to) }])
+  }
+  await service.notes.bring([{ guid, title: 'Synced', contentNote: '<p>one</p><p>mine</p>' }])
+  const frame = await openNote(`?guid=${guid}`)
+  await frame.click('p::-p-text(mine)')
+  await page.keyboard.press('End')
+  await changeOnPhone('one', 'two')
+  await frame.waitForSelector('p::-p-text(two)')
+
+  // Typed in the very moment of the sync, at the caret that the last one has left.
+  await page.evaluate(`{
+    const note = document.querySelector('[data-v-app]').__vue_app__.config.globalProperties.$pinia._s.get('note')
+    globalThis.syncs = 0
+    const setList = note.SET_NOTE_LIST
+    note.SET_NOTE_LIST = (list) => {
+      if (list.some((each) => each.guid === '${guid}' && each.needUpdate) && !syncs++)
+        $editor.getDoc().execCommand('insertText', false, ' typed')
+      return setList(list)
+    }
+  }`)
+  await changeOnPhone('two', 'three')
+  await frame.waitForSelector('p::-p-text(three)')
+  await expect.poll(stored).toContain('<p>three</p><p>mine typed</p>')
+
+  await page.evaluate(`{
+    const { prototype } = FileManager.FileUpload
+    const { start } = prototype
+    const held = new Promise((resolve) => (globalThis.releaseFiles = resolve))
+    prototype.start = function () { return held.then(() => start.call(this)) }
+  }`)
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('[aria-label="图片"]')])
+  await chooser.accept([PICTURE])
+  await frame.waitForSelector('[data-file-done="0"]')
+  await page.evaluate(`$editor.execCommand('InsertQnoteAudio')`)
+  await frame.waitForSelector('.recording-time::-p-text(00:00:02)')
+  await page.evaluate('syncs = 1')
+  await changeOnPhone('three', 'four')
+  await page.waitForFunction('syncs > 1')
+  await page.evaluate('releaseFiles()')
+  await expect.poll(stored).toMatch(/four.*mine typed.*<qnote-image/)
+  await frame.click('.plugin-audio-btn__end')
+  await frame.waitForSelector('p::-p-text(four)')
+  const states = () =>
+    frame.$$eval('[data-plugin-id]:has([data-file-uid])', (blocks) => blocks.map((each) => each.className))
+  await expect.poll(states).toEqual(['plugin-image plugin-mode', 'plugin-audio'])
+  await leave()
+  expect(stored()).toMatch(/config><p>four<\/p><p>mine typed.*<qnote-image.*<qnote-audio/)
+  using database = new DatabaseSync(join(databases, Note_DB), { timeout: 5000 })
+  expect(database.prepare('SELECT guid FROM Resource WHERE noteGuid = ? AND deleted = 1').all(guid)).toHaveLength(2)
 })
 
 test('the main page opens the stand-alone page', async () => {

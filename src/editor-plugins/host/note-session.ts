@@ -6,23 +6,38 @@ import { ENCRYPTED, type Note, type Resource } from '@/notes/common/records'
 import type { NoteEditor } from '@/notes/editor-link'
 import { createBlankNote } from '@/notes/services/create-note'
 import { updateCurrentNoteInfo } from '@/notes/services/edit-note'
+import { isFileUploadDone } from '@/notes/services/editor-tasks'
 import { getSingeNoteService } from '@/notes/services/fetch-notes'
 import { saveNoteTaskBeforeLeave, sendTrackingIfNoteChange } from '@/notes/services/leave-note'
 import { getOneNoteContentService, setCurrentNoteNeedUpdate } from '@/notes/services/note-content'
 import { changeListedNote, findNoteByGuid, isKnownNote } from '@/notes/services/note-list'
 import { useNoteStore } from '@/notes/store/note-store'
 import { loadNote, readAfterEdits, readNote } from '../note-document'
-import { errorText, fire } from '../shared/events'
+import { errorText, fire, later } from '../shared/events'
 import { attachmentsOf } from './attachments'
+import { mergeEdit } from './merge-edit'
 import { documentOf, fieldsOf } from './note-record'
 import { holdQuitForFiles } from './quit-guard'
+
+const IDLE_CHECK_MS = 250
+/** The engine's kind of bookmark that leaves no mark in the content. */
+const BOOKMARK_BY_PATH = 2
+
+interface ShownNote {
+  guid: string
+  xml: string
+  resources: Resource[]
+  /** What a sync has brought, with the edits since, until the editor has loaded it. */
+  syncedXml?: string
+}
 
 export class NoteSession {
   private readonly store = useNoteStore()
   /** Undefined while no note is shown; nothing is saved then. */
-  private shown?: { guid: string; xml: string; resources: Resource[] }
+  private shown?: ShownNote
   private savedXml = ''
   private isReading = false
+  private reloadTimer?: number
   private readonly stopWatching: () => void
 
   constructor(private readonly editor: NoteEditor) {
@@ -37,7 +52,7 @@ export class NoteSession {
     editor.addCommand('changePictureMode', () => this.save())
     this.stopWatching = watch(
       () => this.store.currentNote.needUpdate,
-      (needUpdate) => needUpdate && this.showSyncedNote(),
+      (needUpdate) => needUpdate && this.takeSyncedNote(),
     )
   }
 
@@ -100,15 +115,36 @@ export class NoteSession {
     this.shown = { guid: note.guid, xml, resources: deepCopy(note.resources ?? []) }
   }
 
-  private showSyncedNote() {
+  private takeSyncedNote() {
     const note = findNoteByGuid(this.guid)
-    if (!note?.contentLoaded) return
+    if (!this.shown || !note?.contentLoaded) return
     setCurrentNoteNeedUpdate(note.guid)
-    // The new content has no block for a recording that is under way.
-    this.editor.dispatch('cancelRecordingAudio')
-    fire(this.editor, 'RemmberScrollLoc')
+    const xml = documentOf(note)
+    this.shown = { guid: note.guid, xml, resources: note.resources ?? [], syncedXml: xml }
+    this.reloadWhenIdle()
+  }
+
+  /** Loading would break off a recording, a file that is on its way, or a word in the input method. */
+  private reloadWhenIdle() {
+    const { editor } = this
+    clearTimeout(this.reloadTimer)
+    if (!this.shown?.syncedXml) return
+    if (editor.composing || !isFileUploadDone()) {
+      this.reloadTimer = later(editor, IDLE_CHECK_MS, () => this.reloadWhenIdle())
+      return
+    }
+    this.save()
+    const note = findNoteByGuid(this.guid)
+    if (!note) return
+    const caret = editor.hasFocus() && editor.selection.getBookmark(BOOKMARK_BY_PATH, true)
+    fire(editor, 'RemmberScrollLoc')
     this.show(note)
-    fire(this.editor, 'ScrollToTargetLoc')
+    if (caret) {
+      editor.selection.moveToBookmark(caret)
+      // Other text may stand there now, which the next key must not replace.
+      editor.selection.collapse()
+    }
+    fire(editor, 'ScrollToTargetLoc')
   }
 
   private save(content?: string) {
@@ -121,7 +157,9 @@ export class NoteSession {
       this.isReading = false
     }
     if (xml === this.savedXml) return
+    const before = this.savedXml
     this.savedXml = xml
+    if (this.shown.syncedXml) xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml)
     const fields = { ...fieldsOf(xml), updateTime: Date.now() }
     const attachments = attachmentsOf(xml, this.shown, this.editor.metaSourceMap)
     // The notes tell the user of a write that fails, keep the edit and try again.

@@ -49,4 +49,6 @@ export function fixNoteContentAndActive(guid: string): Note[] {
 
 export function setCurrentNoteNeedUpdate(guid: string, needUpdate = false) {
   changeListedNote(guid, { needUpdate })
+  // Every sync makes the list anew from the cache.
+  Object.assign(localData.findNote(guid) ?? {}, { needUpdate })
 }
