@@ -78,7 +78,7 @@ function prepareCaret(editor: Editor): boolean {
   if (body && isEmptyDecoration(body) && body.parentNode!.childNodes.length === 1) return false
   if (node.matches('[data-mce-caret]')) {
     // The engine's caret beside a block becomes a line of its own.
-    for (const name of ['data-mce-caret', 'data-mce-bogus', 'style']) node.removeAttribute(name)
+    for (const name of ['data-mce-caret', 'data-mce-bogus', 'style', 'data-mce-style']) node.removeAttribute(name)
   } else if (node === editor.getBody() || node.closest(TITLE_BLOCK)) {
     // Elements never land in the title.
     const last = lastRealChild(editor.getBody())!

@@ -13,7 +13,7 @@ export function convertTodoLists(editor: Editor) {
   editor.parser.addNodeFilter('qnote-todo', (lists) => {
     for (const list of lists) {
       const items = list.getAll('todo-item').map((item) => {
-        const content = takeContent(item, 'todo-item')
+        const content = takeContent(editor, item, 'todo-item')
         return createNode(
           'li',
           { class: item.attr('done') === 'true' ? 'done' : null },
@@ -35,7 +35,7 @@ export function convertTodoLists(editor: Editor) {
           .filter((item) => !isHolder(item))
           .map((item) => {
             const done = String(/(^|\s)done(\s|$)/.test(item.attr('class') ?? ''))
-            const content = takeContent(item, 'li')
+            const content = takeContent(editor, item, 'li')
             return createNode('todo-item', { done }, content)
           })
         list.replace(createNode('qnote-todo', {}, items))
@@ -51,11 +51,12 @@ export function convertTodoLists(editor: Editor) {
 const isHolder = (item: AstNode) => LISTS.includes(item.firstChild?.name ?? '') && item.firstChild === item.lastChild
 
 /** Without bare paragraph tags, and without nested items: those become items of their own. */
-function takeContent(item: AstNode, itemName: string): AstNode[] {
+function takeContent(editor: Editor, item: AstNode, itemName: string): AstNode[] {
   for (const node of descendants(item)) {
     if (node.name !== 'p' || node.attributes?.length) continue
     // Its line stays a line.
-    if (node.prev && node.prev.name !== 'br') node.parent!.insert(createNode('br'), node, true)
+    const startsLine = !node.prev || node.prev.name === 'br' || node.prev.name in editor.schema.getBlockElements()
+    if (!startsLine) node.parent!.insert(createNode('br'), node, true)
     if (node.next && node.lastChild?.name !== 'br') node.append(createNode('br'))
     node.unwrap()
   }

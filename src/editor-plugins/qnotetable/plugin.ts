@@ -1,7 +1,8 @@
 /** Tables: a protected block whose cells are small editable areas. */
 import type { Editor } from 'hugerte'
 import { addBlockRules } from '../shared/block-rules'
-import { closest } from '../shared/dom'
+import { setCaretAtEnd } from '../shared/caret'
+import { closest, findAll } from '../shared/dom'
 import { CELL, CELL_INPUT, FRAME, WRAP } from './class-names'
 import { TablePointer } from './pointer'
 import { insertTable, parseTable, serializeTable, withoutTableState } from './table-block'
@@ -27,10 +28,24 @@ export default function qnotetable(editor: Editor) {
   editor.on('keydown', (event) => keyboard.onKeyDown(event))
   editor.on('SelectionChange', () => followCaret(editor, controller))
   editor.on('input', () => afterTyping(editor, controller))
+  editor.on('BeforeExecCommand', ({ command }) => {
+    if (command.toLowerCase() === 'mceinsertcontent') leaveEngineSelection(editor)
+  })
+  editor.on('paste', () => leaveEngineSelection(editor), true)
   editor.on('ResizeWindow', () => controller.rest())
 }
 
 const cellAtCaret = (editor: Editor) => closest(editor.selection.getNode().closest(CELL_INPUT), CELL)
+
+/** Shift with an arrow key has the engine select whole cells. An insertion would replace a cell's editable area then. */
+function leaveEngineSelection(editor: Editor) {
+  const cells = findAll(editor.getBody(), `${CELL}[data-mce-selected]`)
+  const input = cells[0]?.querySelector<HTMLElement>(CELL_INPUT)
+  if (!input) return
+  editor.model.table.clearSelectedCells(editor.getBody())
+  input.focus()
+  setCaretAtEnd(editor, input)
+}
 
 function followCaret(editor: Editor, controller: TableController) {
   const cell = cellAtCaret(editor)

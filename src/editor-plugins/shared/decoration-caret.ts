@@ -56,7 +56,7 @@ export function isCaretInFontDecoration(editor: Editor, node: HTMLElement, text?
   const heldBody = node.hasAttribute('data-mce-bogus') && node.querySelector(BODY)
   if (heldBody) {
     if (!text) return true
-    for (const name of ['data-mce-bogus', 'data-mce-caret', 'style']) node.removeAttribute(name)
+    for (const name of ['data-mce-bogus', 'data-mce-caret', 'style', 'data-mce-style']) node.removeAttribute(name)
     moveInto(heldBody)
     return true
   }

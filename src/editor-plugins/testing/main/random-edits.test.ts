@@ -63,7 +63,7 @@ function withoutOwnLook(body: string) {
   return body.replace(ownTags, '')
 }
 
-const seeds = process.env.EDIT_SEEDS?.split(',').map(Number) ?? [1, 2, 3]
+const seeds = process.env.EDIT_SEEDS?.split(',').map(Number) ?? [1, 2, 3, 20, 31]
 
 test.each(seeds)('random edits %i throw nothing, are saved as they load, and can be undone', async (seed) => {
   const random = seeded(seed * 7919)
