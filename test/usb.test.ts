@@ -29,8 +29,10 @@ test('a phone in the network moves to the cable when it is plugged in, and back 
   await phone.plugIn(adb.port)
   await lists('Stand-in T1 Wired connection Disconnect')
   expect(phone.frames).toContain('close:scan_to_usb')
-  expect(phone.requests.map(({ path }) => path).slice(0, 3)).toEqual(['/version', '/version', '/base-info'])
-  expect(phone.requests[2]!.token).toBe(phone.portal!.token)
+  // The first connection may still have been asking for the phone's settings.
+  const checks = phone.requests.filter(({ path }) => path === '/version' || path === '/base-info')
+  expect(checks.map(({ path }) => path).slice(0, 3)).toEqual(['/version', '/version', '/base-info'])
+  expect(checks[2]!.token).toBe(phone.portal!.token)
 
   await phone.unplug()
   await lists('Stand-in T1 Wi-Fi connection 2.4G Disconnect')
