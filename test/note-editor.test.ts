@@ -166,6 +166,8 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
   await page.waitForFunction('syncs > 1')
   await page.evaluate('releaseFiles()')
   await expect.poll(stored).toMatch(/four.*mine typed.*<qnote-image/)
+  // The picture pushes the recording's button down when it shows.
+  await frame.waitForSelector('.plugin-image:not(.prehide)')
   await frame.click('.plugin-audio-btn__end')
   await frame.waitForSelector('p::-p-text(four)')
   const states = () =>
