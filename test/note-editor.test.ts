@@ -16,6 +16,7 @@ let program: Program
 
 const env = { TOLVANE_BROWSER: join(data, 'browser-with-microphone') }
 const PICTURE = resolve('src/data/files/fixtures/orientation-1.jpg')
+const NOTE_STORE = `document.querySelector('[data-v-app]').__vue_app__.config.globalProperties.$pinia._s.get('note')`
 
 beforeAll(async () => {
   const script = `#!/bin/sh\nexec '${findBrowser()}' --use-fake-device-for-media-stream "$@"\n`
@@ -116,19 +117,26 @@ test('files and a running recording are stored when the program quits, and show 
   expect(storedNotes()).toEqual(saved)
 })
 
-test('a sync of the open note shows, and costs no recording, file on its way or unsaved typing', async () => {
+test('a sync of the open note shows, and costs no recording, file on its way or unsaved typing', async ({ task }) => {
+  if (task.result?.retryCount) {
+    // The failed try has left its note open, and its hooks in the page.
+    await program.end()
+    program = await Program.start({ data, env })
+  }
   const service = await startSyncService(PORTS.syncService, databases)
   onTestFinished(() => service.stop())
   const { page } = program
   const ping = `hybridBridgeAsync('triggerUpdateMessage', { moduleId: 2, cmd: 'ENTER_CUR_PAGE' })`
   await until(async () => (await page.evaluate(ping)) && service.commands.length, 'the sync service')
-  const guid = 'synced'
+  const guid = `synced${Date.now()}`
   const stored = () => String(storedNotes().find((note) => note.guid === guid)!.contentNote)
   async function changeOnPhone(from: string, to: string) {
     await service.notes.upload()
     await service.notes.bring([{ guid, contentNote: stored().replace(from, to) }])
   }
   await service.notes.bring([{ guid, title: 'Synced', contentNote: '<p>one</p><p>mine</p>' }])
+  // Opened any sooner, the note would be reloaded by this first sync while it is being clicked.
+  await page.waitForFunction(`${NOTE_STORE}.noteList.some((note) => note.guid === '${guid}')`)
   const frame = await openNote(`?guid=${guid}`)
   await frame.click('p::-p-text(mine)')
   await page.keyboard.press('End')
@@ -137,7 +145,7 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
 
   // Typed in the very moment of the sync, at the caret that the last one has left.
   await page.evaluate(`{
-    const note = document.querySelector('[data-v-app]').__vue_app__.config.globalProperties.$pinia._s.get('note')
+    const note = ${NOTE_STORE}
     globalThis.syncs = 0
     const setList = note.SET_NOTE_LIST
     note.SET_NOTE_LIST = (list) => {
