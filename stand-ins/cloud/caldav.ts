@@ -2,7 +2,7 @@
  * The cloud's CalDAV relay, and DingTalk's sign-in. The relay asks real servers; for hosts below ".example" a small server
  * in here answers, to any name with the password "stand-in".
  */
-import { escapeXml } from '../../src/calendar/outside/common/caldav-bodies.ts'
+import { escapeMarkup } from '../../src/base/common/escape-markup.ts'
 import { createIcalByEvent } from '../../src/calendar/outside/common/ical/write-ical.ts'
 import { json, OAuthServer, refusal } from './oauth.ts'
 import type { CloudService, Routes } from './service.ts'
@@ -19,7 +19,7 @@ interface RelayRequest {
 }
 
 const response = (href: string, properties: string) =>
-  `<d:response><d:href>${escapeXml(href)}</d:href><d:propstat><d:prop>${properties}</d:prop></d:propstat></d:response>`
+  `<d:response><d:href>${escapeMarkup(href)}</d:href><d:propstat><d:prop>${properties}</d:prop></d:propstat></d:response>`
 
 export const sampleIcal = (title: string, dtStart = Date.parse('2027-01-05T01:00Z')) =>
   createIcalByEvent({ title, dtStart, dtEnd: dtStart + HOUR_MS, reminderList: [{ method: 1, minutes: 10 }] })
@@ -77,10 +77,10 @@ export class CaldavService implements CloudService {
       return [response(`${home}work/`, `<d:displayname>Work</d:displayname><cs:getctag>1</cs:getctag>${holds}`)]
     }
     // Feishu sends the data only of events that are asked for by name.
-    const hasData = (href: string) => !home.includes('feishu') || body.includes(`>${escapeXml(href)}<`)
+    const hasData = (href: string) => !home.includes('feishu') || body.includes(`>${escapeMarkup(href)}<`)
     return [...this.events].map(([name, text]) => {
       const href = `${home}work/${name}`
-      const data = hasData(href) ? `<c:calendar-data>${escapeXml(text)}</c:calendar-data>` : ''
+      const data = hasData(href) ? `<c:calendar-data>${escapeMarkup(text)}</c:calendar-data>` : ''
       return response(href, `<d:getetag>"${text.length}"</d:getetag>${data}`)
     })
   }

@@ -1,4 +1,5 @@
 /** The program's symmetric cipher, used for the stored account and for encrypted log lines. */
+import { toHex } from './hex'
 import { cbc } from '@noble/ciphers/aes.js'
 import { settings } from './settings'
 
@@ -13,9 +14,7 @@ export const AES = {
     if (!bytes.length) return ''
     const padded = new Uint8Array(Math.ceil(bytes.length / BLOCK) * BLOCK)
     padded.set(bytes)
-    return Array.from(cipher().encrypt(padded), (byte) => byte.toString(16).padStart(2, '0'))
-      .join('')
-      .toUpperCase()
+    return toHex(cipher().encrypt(padded)).toUpperCase()
   },
 
   Decrypt(hex: string): string {

@@ -1,4 +1,5 @@
 /** Public-key encryption as the maker's servers expect it: RSA with PKCS#1 v1.5 padding, which browsers don't offer. */
+import { toHex } from './hex'
 
 declare const btoa: (binary: string) => string
 declare const atob: (base64: string) => string
@@ -52,8 +53,7 @@ function read(bytes: Uint8Array, at: number) {
 /** A leading zero only says that the number isn't negative. */
 const unsigned = (bytes: Uint8Array) => (bytes[0] === 0 ? bytes.subarray(1) : bytes)
 
-const toNumber = (bytes: Uint8Array) =>
-  BigInt(`0x${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`)
+const toNumber = (bytes: Uint8Array) => BigInt(`0x${toHex(bytes)}`)
 
 function power(base: bigint, exponent: bigint, modulus: bigint): bigint {
   let result = 1n

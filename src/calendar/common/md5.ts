@@ -1,4 +1,5 @@
 /** MD5 (RFC 1321) of a short string. Fingerprints are made synchronously in pages too, where no library offers that. */
+import { toHex } from '../../base/common/hex.ts'
 
 const SHIFTS = [7, 12, 17, 22, 5, 9, 14, 20, 4, 11, 16, 23, 6, 10, 15, 21]
 const SINES = Array.from({ length: 64 }, (_, at) => Math.floor(Math.abs(Math.sin(at + 1)) * 2 ** 32))
@@ -12,7 +13,7 @@ export function md5(text: string): string {
   let state: State = [0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476]
   for (let at = 0; at < message.byteLength; at += BLOCK_BYTES) state = withBlock(state, message, at)
   const bytes = state.flatMap((word) => [0, 8, 16, 24].map((shift) => (word >>> shift) & 0xff))
-  return bytes.map((byte) => byte.toString(16).padStart(2, '0')).join('')
+  return toHex(bytes)
 }
 
 function padded(bytes: Uint8Array): DataView {

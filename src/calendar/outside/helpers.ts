@@ -26,8 +26,6 @@ export async function flatMapInSlices<T, R>(items: Iterable<T>, convert: (item: 
   return results
 }
 
-export const toHex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
-
 /** The browser's own hashes and ciphers are missing where the web build is served over plain http. */
 export async function sha256(text: string): Promise<Uint8Array> {
   const hash = await (await import('hash-wasm')).createSHA256()

@@ -1,8 +1,7 @@
 /** Sizes, durations and times as the blocks of a note show them. */
+import { twoDigits } from '@/base/common/number-texts'
 
 const SIZE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 export function fileSizeText(bytes: number): string {
   if (!bytes) return '0 B'

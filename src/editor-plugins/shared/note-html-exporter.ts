@@ -3,10 +3,11 @@
  * Blocks keep their edited form for that; pictures and to-do lists carry their note XML in an attribute.
  */
 import type { Editor } from 'hugerte'
+import { toDataUrl } from '@/base/data-url'
 import { BOOKMARK, CONFIG_BLOCK, findAll, rename, TITLE_BLOCK, TRANSIENT, unwrap } from './dom'
 import { parseInert } from './markup'
 import { option } from './options'
-import { loadPicture, toDataUrl } from './pictures'
+import { loadPicture } from './pictures'
 
 /** The blocks whose file is copied when they are pasted. */
 export const COPIED_BLOCKS =

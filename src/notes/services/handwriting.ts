@@ -1,6 +1,7 @@
 /** A handwriting note keeps its pages as pictures in a zip archive. This turns them into markup for the editor. */
+import { escapeMarkup } from '@/base/common/escape-markup'
 import { NOTE_TYPE_HAND_WRITE, type Note, type Resource } from '../common/records'
-import { element, escapeText } from './markup'
+import { element } from './markup'
 
 interface PageIndex {
   orientation: number | string
@@ -23,7 +24,7 @@ export async function getHdwContent(note: Note): Promise<string> {
     return element('qnote-hdw', { name, src })
   })
   const attributes = { qnotetype: NOTE_TYPE_HAND_WRITE, orientation, guid: note.guid }
-  return element('qnote-title', attributes, escapeText(note.title ?? '')) + pictures.join('')
+  return element('qnote-title', attributes, escapeMarkup(note.title ?? '')) + pictures.join('')
 }
 
 async function download({ resourceKey, name, domainAddr }: Resource): Promise<Blob> {

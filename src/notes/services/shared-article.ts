@@ -1,9 +1,10 @@
 /** Turns an article that the reading app has shared into note markup: header, text, pictures, and a link back. */
 import dayjs from 'dayjs'
+import { escapeMarkup } from '@/base/common/escape-markup'
 import { guid as newGuid } from '@/base/common/random-words'
 import { TransformFile, type TransformmingFile } from '@/data/files'
 import { generateFileName } from '../utilities'
-import { element, escapeText } from './markup'
+import { element } from './markup'
 import type { Attachment, FileSource } from './resources'
 
 /** What the share link holds, in its order; "title" and "token" follow. */
@@ -22,13 +23,13 @@ export async function convertInfoToNote(article: SharedArticle) {
   const attachArray: (Attachment & { guid: string })[] = []
   const metaSourceMap: Record<string, FileSource> = {}
   const header = `${article.from ?? ''}  ${dayjs(Number(article.postTime)).format('YYYY年MM月DD日')}`
-  let content = element('p', {}, element('span', { style: 'font-size: 10px;' }, escapeText(header)))
+  let content = element('p', {}, element('span', { style: 'font-size: 10px;' }, escapeMarkup(header)))
   let subtitle = ''
 
   for (const { contentType, contentText, imageUrl } of article.content) {
     if (contentType === 'Content_Text') {
       subtitle ||= contentText ?? ''
-      content += element('p', {}, escapeText(contentText ?? ''))
+      content += element('p', {}, escapeMarkup(contentText ?? ''))
     } else if (contentType === 'Content_Image' && imageUrl) {
       const file = { ...(await storePicture(imageUrl)), guid: newGuid() }
       const attributes = { guid: file.guid, filename: generateFileName('IMG', file.guid, file.fileName) }

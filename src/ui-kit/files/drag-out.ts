@@ -1,4 +1,5 @@
 /** Hands files to the main process, which lets the user drag them out of the window. */
+import { toDataUrl } from '@/base/data-url'
 import { FILE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
 import { getPlatformSlash } from '@/base/program'
@@ -35,15 +36,6 @@ async function readIcon(src: string): Promise<string> {
     commonLog(`drag icon err: ${String(error)}`)
     return src
   }
-}
-
-function toDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 }
 
 /** With the system's separator and without "." and ".." parts. */

@@ -1,4 +1,5 @@
 /** Conversions between bytes, strings and numbers, for the key header and the encrypted bodies. */
+import { toHex } from '@/base/common/hex'
 
 export class HexToDecimal {
   readonly #isSigned: boolean
@@ -14,8 +15,6 @@ export class HexToDecimal {
     return value ? String(value) : ''
   }
 }
-
-const toHex = (bytes: number[]) => bytes.map((byte) => byte.toString(16).padStart(2, '0')).join('')
 
 export const ByteUtils = {
   atob: (base64: string) => Array.from(atob(base64), (char) => char.charCodeAt(0)),

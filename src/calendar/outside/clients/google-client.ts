@@ -1,9 +1,10 @@
 /** `GoogleClient`: one Google account, through the Calendar API (version 3). */
+import { toHex } from '@/base/common/hex'
 import { formatListing, mergeUpdate, type GoogleEvent } from '../common/google-events'
 import { defaultColor, isHolidayCalendar } from '../common/records'
 import type { EventRow, OutsideAccount, OutsideCalendar, OutsideEvent } from '../common/records'
 import { parseContent } from '../common/stored-content'
-import { flatMapInSlices, logFailure, toHex } from '../helpers'
+import { flatMapInSlices, logFailure } from '../helpers'
 import { GOOGLEINFO } from '../providers'
 import { JSON_BODY } from './http'
 import { hasStatus, isResource, isUnanswered, OAuthClient, type Failure } from './oauth-client'

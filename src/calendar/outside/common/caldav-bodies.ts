@@ -1,4 +1,5 @@
 /** The XML of the five CalDAV requests (RFC 4791). */
+import { escapeMarkup } from '../../../base/common/escape-markup.ts'
 import { DAY_MS } from '../../common/dates.ts'
 import { basicForm, utcDate } from './wall-time.ts'
 
@@ -37,8 +38,6 @@ function rangeFilter(): string {
 
 export function multigetBody(hrefs: string[]): string {
   const indent = ' '.repeat(8)
-  const elements = [EVENT_PROPERTIES, ...hrefs.map((href) => `<d:href>${escapeXml(href)}</d:href>`)]
+  const elements = [EVENT_PROPERTIES, ...hrefs.map((href) => `<d:href>${escapeMarkup(href)}</d:href>`)]
   return `<c:calendar-multiget ${PREFIXES}>${indent}${elements.join(indent)}\n${indent}</c:calendar-multiget>`
 }
-
-export const escapeXml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')

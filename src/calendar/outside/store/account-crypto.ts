@@ -2,12 +2,13 @@
  * `accountCrypto`: keeps passwords and tokens out of the stored accounts. The sync service decrypts them by the same
  * rules: AES-256-GCM, written as the hexadecimal of IV, cipher text and tag.
  */
+import { toHex } from '@/base/common/hex'
 import { gcm } from '@noble/ciphers/aes.js'
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { getOpenId } from '../../helpers'
 import type { NewAccount } from '../common/records'
-import { logFailure, sha256, toHex } from '../helpers'
+import { logFailure, sha256 } from '../helpers'
 
 const SECRETS = ['authorization', 'refresh_token'] as const
 

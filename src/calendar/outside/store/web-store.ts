@@ -1,10 +1,11 @@
 /** `CaldavWebStore`: the browser database in which the web build keeps the outside calendars. */
+import { toHex } from '@/base/common/hex'
 import { settings } from '@/base/common/settings'
 import { isSameId, type RecordId } from '../../common/records'
 import { getOpenId } from '../../helpers'
 import type { SyncChanges } from '../common/compare'
 import type { EventRow, OutsideAccount, OutsideCalendar } from '../common/records'
-import { newLocalId, sha256, toHex } from '../helpers'
+import { newLocalId, sha256 } from '../helpers'
 
 /** Every account that logs in with this browser shares the database. `openid` is a digest that tells whose a record is. */
 type Tagged<T> = T & { openid?: string }
