@@ -11,7 +11,7 @@ import { WebSocket } from 'ws'
 import { PORTS } from '../src/base/common/ports.ts'
 import { openControl, type Commands } from './control-route.ts'
 import { helperPrograms, type HelperStart } from './helpers/programs.ts'
-import { playTools, TOOLS_PROGRAM } from './helpers/tools.ts'
+import { tools } from './helpers/tools.ts'
 
 const HEARTBEAT_MS = 5000
 /** Long enough for a window on a busy computer: the relay takes silence for "nothing is mirrored". */
@@ -149,7 +149,8 @@ if (import.meta.main) {
   const name = basename(program)
     .replace(/\.exe$/i, '')
     .toLowerCase()
-  if (name === TOOLS_PROGRAM) process.exit(playTools(args))
+  const tool = tools[name]
+  if (tool) process.exit(tool(args))
   const played = helperPrograms[name]
   const start = played?.start(args)
   if (start) {

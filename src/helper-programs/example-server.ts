@@ -60,7 +60,7 @@ export class ExampleServer extends AppServer {
     })
     this.registerRPC('os_GetConnectionStatus', (id) => {
       const shown = [store.currentShowPhone, store.currentShowPad]
-      const ids = shown.flatMap((device) => [device?.bleId, device?.device_id, device?.ble?.id, device?.wlan?.id])
+      const ids = shown.flatMap((device) => [device?.bleId, device?.device_id, device?.ble?.id, device?.wlan?.deviceId])
       return { status: Boolean(id) && ids.includes(id), msg: 'success' }
     })
     this.registerRPC('ble_queryDevices', () => store.bleDevices)

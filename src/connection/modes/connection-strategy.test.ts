@@ -127,6 +127,19 @@ test.each([
   expect(strategy.observableStatus.value).toMatchObject(status)
 })
 
+test('Wi-Fi Direct is opened only when it is needed, and a refusal is a failure', async () => {
+  await expect(ble.startWifiDirect(false)).rejects.toThrow('not need request')
+  expect(sent()).toEqual([])
+  ground.service.tell('startWifiDirect', { error: -1 }, { error: 0, ssid: 'DIRECT-1', WifiDirectIp: '192.168.137.1' })
+  await expect(ble.startWifiDirect(true)).rejects.toThrow()
+  expect(await ble.startWifiDirect(true)).toEqual({
+    ssid: 'DIRECT-1',
+    password: '',
+    wifiDirectIp: '192.168.137.1',
+    wifiVirtualMacAddress: '',
+  })
+})
+
 test('tells what keeps devices of the account from being connected', async () => {
   Object.assign(ground.service.adapters, { ble_enable: false, vpn: true })
   await strategy.checkBleWlanModule()

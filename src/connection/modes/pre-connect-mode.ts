@@ -52,6 +52,8 @@ export class PreConnectMode {
   analysisPreConnectDeviceListFailResason = analysisPreConnectDeviceListFailResason
   analysisPreConnectDeviceFailResason = analysisPreConnectDeviceFailResason
 
+  #lastPushed: PreConnectEntry[] | undefined
+
   connectDevice(request: PreConnectRequest): Promise<ConnectionErrorFO> {
     const { id = '', deviceType, connectType = '', isConnected } = request.device
     const isOverWlan = OsUtil.isMac() || /wlan/i.test(connectType)
@@ -104,11 +106,18 @@ export class PreConnectMode {
     return HistoryPhoneUtil.getLastConnectSuccDevice()?.bleId === id
   }
 
+  /** The service pushes its list at every change. */
+  notePushedList(list: PreConnectEntry[]) {
+    this.#lastPushed = list
+  }
+
   /** Asks the service for its list again; undefined when that fails. */
   async rescanDeviceList(): Promise<ServiceAnswer<PreConnectEntry[]> | undefined> {
+    const pushedBefore = this.#lastPushed
     try {
       const answer = await ask<PreConnectEntry[]>('preconnect_startScan', [], SCAN_TIMEOUT)
-      if (answer?.error === 0) return answer
+      // A push can overtake the answer, as after a login. The older answer must not undo it: it isn't repeated.
+      if (answer?.error === 0) return this.#lastPushed === pushedBefore ? answer : { ...answer, data: this.#lastPushed }
       log('rescanDeviceList', `error: error:${answer?.error},error_message:${answer?.error_message}`)
     } catch (error) {
       log('rescanDeviceList', `error: ${errorText(error)}`)

@@ -7,6 +7,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionModal } from '../dialog/connection-modal'
+import { HistoryPhoneUtil } from '../device/device-history'
 import { MobileDeviceManager } from '../device/device-registry'
 import { AutoConnectManager } from './auto-connect-manager'
 import { ConnectionStrategy } from './connection-strategy'
@@ -167,6 +168,21 @@ test('after a connection by cable nothing comes by itself', async () => {
   await signIn()
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(addresses()).toEqual([])
+})
+
+test("the user's choice about automatic connection is remembered, with the device connected or away", async () => {
+  await signIn()
+  await untilConnected('127.0.0.1')
+  const mobileDevice = MobileDeviceManager.getConnectMobileDevice()!
+  const remembered = () => HistoryPhoneUtil.getLastConnectDevice(DeviceType.PHONE)
+  await vi.waitFor(() => expect(remembered()?.autoConnect).toBe(true))
+
+  manager.setAutoConnectFlag(false, mobileDevice.device)
+  expect([remembered()?.autoConnect, useCommonStore().currentShowPhone?.autoConnect]).toEqual([false, false])
+
+  await untilGone(() => mobileDevice.disconnect())
+  manager.setAutoConnectFlag(true, { deviceType: DeviceType.PHONE })
+  expect(remembered()).toMatchObject({ autoConnect: true, bleId: '61314232' })
 })
 
 const entry = (id: string, deviceType: string) => ({ id, deviceType, isConnected: true })

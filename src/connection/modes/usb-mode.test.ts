@@ -9,6 +9,7 @@ import type { StandInPhone } from '../../../stand-ins/phone'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
+import { MODAL_PAGE } from '../dialog/modal-pages'
 import { bringDevicesBack } from './returning'
 import { SCAN_TO_USB_TIMES, ScanToUSB } from './scan-to-usb'
 import { mainProcess, shownPage, startGround, tellPage, type Ground } from './test-ground'
@@ -142,6 +143,48 @@ test.each<[string, string[], string | undefined, number, number]>([
   expect(shownPage()?.pageName).toBe(pageName)
   expect(connected()).toHaveLength(connections)
   expect(ground.service.requests.filter(({ event }) => event === 'usbFastConnect')).toHaveLength(fastConnects)
+})
+
+test.each<[string, string[], string | undefined, number]>([
+  ['a tablet', ['pad'], 'connectSuccess', 0],
+  ['a phone and a tablet', ['phone', 'pad'], MODAL_PAGE.MULTI_CONNECT.name, 0],
+  ['nothing', [], undefined, 1],
+])('the USB button for any device with %s attached', async (_, types, pageName, fastConnects) => {
+  ConnectionStore.adb_devices_list(types.map((type) => ({ ...ENTRY, type })))
+  await usb.clickUSBConnectWithoutDT()
+  expect(shownPage()?.pageName).toBe(pageName)
+  expect(ground.service.requests.filter(({ event }) => event === 'usbFastConnect')).toHaveLength(fastConnects)
+})
+
+test('a second try connects a phone only while it is attached and not connected', async () => {
+  await usb.reconnectUSB({ ...ENTRY, id: 'pulled out' })
+  expect(bringUp).not.toHaveBeenCalled()
+  await usb.reconnectUSB(ENTRY)
+  await usb.reconnectUSB(ENTRY)
+  expect(bringUp).toHaveBeenCalledOnce()
+  expect(connected()).toHaveLength(1)
+})
+
+test('the device that was attached last is known only when it came alone', () => {
+  const lastOf = (...ids: string[]) =>
+    usb.selectLastDevice(
+      ids.map((id) => ({ ...ENTRY, id })),
+      DeviceType.PHONE,
+    )?.id
+  expect([lastOf('a', 'b'), lastOf('a', 'b', 'c'), lastOf('c')]).toEqual([undefined, 'c', undefined])
+  usb.clearPreDevice()
+  expect(lastOf('c')).toBe('c')
+})
+
+test.each([
+  ['  address: 02:00:00:00:00:01\n', true],
+  ['  address: 02:00:00:00:00:02\n', false],
+  ['error', false],
+])("adb's output %j is the connected phone's Bluetooth address: %s", async (output, isSame) => {
+  mainProcess.handlers.CONNECT_USB_CALLBACK_GET_BLUETOOTH_ADDRESS = () =>
+    tellPage(`GET_BLUETOOTH_ADDRESS-REPLY--${ENTRY.id}`, new TextEncoder().encode(output))
+  const mobileDevice = { device: { bleIdOrignal: '02:00:00:00:00:01' } } as never
+  expect(await scanToUsb.compareBluetoothAddress(ENTRY, mobileDevice)).toBe(isSame)
 })
 
 test('finds the connected phone behind the cable by its whole address', async () => {

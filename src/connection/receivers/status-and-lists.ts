@@ -9,6 +9,7 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { analysisPreConnectDeviceListFailResason } from '../modes/fail-reasons'
+import { PreConnectMode } from '../modes/pre-connect-mode'
 import { logoutDisconnectNotify } from './logout-disconnect'
 import { receive } from './receive'
 
@@ -53,6 +54,7 @@ function connectStatus(deviceType = ''): ConnectStatus {
 function takeAccountDevices({ devices }: Found) {
   log(`${devices?.length} devices`)
   const list = analysisPreConnectDeviceListFailResason(devices)
+  PreConnectMode.getInstance().notePushedList(list)
   if (!ConnectionStore.getUserInfo()?.openId) {
     ConnectionStore.setPreConnectDevicesList([])
     return log('because not login , set empty list')

@@ -41,6 +41,16 @@ test.each<[status: string, query: string | Error, commands: string[]]>([
   await expect.poll(() => elevated).toEqual(commands)
 })
 
+test('a service can be set to start by itself, which fails without the rights', async () => {
+  answerQuery(RUNNING)
+  const manager = new WinServicesManager()
+  const service = manager.openService(options) || expect.unreachable()
+  await manager.enableService(service)
+  expect(elevated).toEqual(['sc config quorSyncService start=auto'])
+  forget.push(answerCommand('cmd', new Error('Access is denied')))
+  await expect(manager.enableService(service)).rejects.toThrow('Access is denied')
+})
+
 test('a running program is found by its name in any case, and only by the whole name', async () => {
   const table =
     '"Image Name","PID","Session Name","Session#","Mem Usage"\r\n"rorevidovuv.exe","7","Console","1","1,204 K"\r\n'

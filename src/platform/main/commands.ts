@@ -86,14 +86,27 @@ export function onProgramsChanged(listener: typeof tellChange) {
 }
 
 /**
- * Starts a program that goes on beside this one. Where a native helper program isn't installed, the stand-in named by
- * TOLVANE_HELPER_STAND_IN runs in its place, with the program's name as its first argument.
+ * Where a native helper program isn't installed, the stand-in named by TOLVANE_HELPER_STAND_IN runs in its place. Returns
+ * Node's arguments for that: the script and the program's name.
  */
-export function startProgram(program: string, args: string[] = [], options: SpawnOptions = {}): ChildProcess {
+function standInFor(program: string): string[] | undefined {
   const standIn = process.env.TOLVANE_HELPER_STAND_IN
-  const replaced = standIn && /[\\/]/.test(program) && !existsSync(program)
-  const child = replaced
-    ? spawn(process.execPath, [standIn, basename(program), ...args], { ...options, cwd: undefined, windowsHide: true })
+  return standIn && /[\\/]/.test(program) && !existsSync(program) ? [standIn, basename(program)] : undefined
+}
+
+/** Like `runCommand`, for a native helper program: its stand-in may run instead. */
+export function runHelperProgram(program: string, args: string[], options: RunOptions = {}): Promise<string> {
+  const standIn = standInFor(program)
+  return standIn
+    ? runCommand(process.execPath, [...standIn, ...args], { ...options, cwd: undefined })
+    : runCommand(program, args, options)
+}
+
+/** Starts a program that goes on beside this one, or its stand-in. */
+export function startProgram(program: string, args: string[] = [], options: SpawnOptions = {}): ChildProcess {
+  const standIn = standInFor(program)
+  const child = standIn
+    ? spawn(process.execPath, [...standIn, ...args], { ...options, cwd: undefined, windowsHide: true })
     : spawn(program, args, { windowsHide: true, ...options })
   // A program that can't be started reports it here; without a listener that would end the main process.
   child.on('error', () => {})

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { appPaths } from '@/platform/main/app-paths'
-import { runCommand, startProgram } from '@/platform/main/commands'
+import { runHelperProgram, startProgram } from '@/platform/main/commands'
 import { isWindows } from '@/platform/main/facts'
 
 /** The pre-detector's exit code that asks for its repair program. */
@@ -34,10 +34,10 @@ export async function getLiveBroadcastSoftwares(): Promise<void> {
   commonLog(`Quenwick path:${cwd}`)
   let found: string | unknown[] | undefined
   try {
-    const output = await runCommand(join(cwd, 'Quenwick.exe'), ['-LiveBroadcastSoftwares'], { cwd })
+    const output = await runHelperProgram(join(cwd, 'Quenwick.exe'), ['-LiveBroadcastSoftwares'], { cwd })
     found = JSON.parse(output).LiveBroadcastSoftwares
   } catch (error) {
     commonLog(`Quenwick error: ${error}`)
   }
-  Storage.setItem('liveBroadcastSoftwares', found || '')
+  Storage.setItem('liveBroadcastSoftwares', found?.length ? found : '')
 }

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { join, resolve } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Storage } from '@/base/common/storage'
 import { installedIn } from '@/platform/main/app-paths'
 import { pretend } from '@/platform/main/facts'
@@ -52,9 +52,17 @@ test('the repair of mirroring runs only when the detector asks for it', async ()
   await expect.poll(notedCalls).toContain('repaired')
 })
 
+test('where the list tool is not installed, its stand-in answers', async () => {
+  vi.stubEnv('TOLVANE_HELPER_STAND_IN', resolve('stand-ins/helper-program.ts'))
+  await getLiveBroadcastSoftwares()
+  vi.unstubAllEnvs()
+  expect(Storage.getItem('liveBroadcastSoftwares')).toEqual(['Stand-in Studio'])
+})
+
 test.each([
   [`echo '{"LiveBroadcastSoftwares":["OBS"]}'`, ['OBS']],
   [`echo '{"LiveBroadcastSoftwares":""}'`, ''],
+  [`echo '{"LiveBroadcastSoftwares":[]}'`, ''],
   ['echo no JSON', ''],
   ['exit 1', ''],
 ])('of the live-broadcast software, %j stores %j', async (script, stored) => {
