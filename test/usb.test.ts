@@ -46,6 +46,7 @@ test('a tablet comes beside the phone at the cable, and an adb server that dies 
   await lists(both[1]!, 'Stand-in Pad Mirror now')
   await pad.plugIn(adb.port)
   await lists(...both)
+  await until(() => pad.facts.privacyProtect, 'a setting to reach the second device at its own port')
 
   adb.stop()
   await until(() => !phone.sockets.size && !pad.sockets.size, 'the broken connections')

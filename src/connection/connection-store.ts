@@ -14,7 +14,6 @@ function writes<Key extends keyof CommonState>(key: Key) {
   return (data: CommonState[Key]) => useCommonStore().SET_DATA_GENERAL({ key, data })
 }
 
-/** Makes a getter that returns a plain copy of a field, without the store's reactivity. */
 function reads<Key extends keyof CommonState>(key: Key) {
   return () => useCommonStore().$state[key] as CommonState[Key]
 }

@@ -1,7 +1,8 @@
-/** Reports how the connect procedure ended. This also closes the attempt's record, so the next one may start. */
+/** Reports the connect procedure's steps and its end. The end closes the attempt's record, so the next may start. */
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
+import type { ConnectStep } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectBuryingPoint } from './attempt-record'
 import { HistoryPhoneUtil } from '../device/device-history'
@@ -13,6 +14,11 @@ const historyFlags = () => ({
   is_first_connect: flag(HistoryPhoneUtil.isFirstTimeConnect()),
   is_bind_phone: flag(HistoryPhoneUtil.haveAutoConnectDevice()),
 })
+
+/** Skipped once the signal is aborted: a late answer must not end up in the record of the next attempt. */
+export function noteStep({ signal }: { signal?: AbortSignal }, step: ConnectStep, result: 'OK' | 'FAILED') {
+  if (!signal?.aborted) attempts.setConnectSteps(step, result)
+}
 
 export function reportSuccess(record: DeviceRecord, versionTries: number) {
   if (isWeb) return reportFromBrowser({ connect_result: '1', succ_reason: '4' })

@@ -1,6 +1,7 @@
 /** Asks a phone that is to be connected whether its apps are new enough, and what device it is. */
 import { errorText } from '@/base/common/error-text'
 import { eventBus } from '@/base/event-bus'
+import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
 import { newErrorX, ConnectionErrorCode } from '@/protocol/common/connection-error'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
@@ -8,6 +9,7 @@ import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { OsUtil } from '../services/computer'
 import { transformBleId } from '../device/device-texts'
 import { httpClient } from '../services/http-client'
+import { noteStep } from './attempt-reports'
 import { httpRequest } from './http-request'
 import { logFrom } from '../log'
 import { DONE, introduceComputer, ROUTER, type BaseInfo, type PhoneAnswer } from '../device/phone-server'
@@ -24,7 +26,7 @@ export function isScreenLocked(answer: unknown): answer is PhoneAnswer {
   return code === ConnectionErrorCode.screenLocked || msg === 'screenLocked'
 }
 
-export interface PhoneVersions {
+interface PhoneVersions {
   /** The versions of the companion app and of the phone's connection base. */
   brolaneVersionCode?: number | string
   pellgraveVersionCode?: number | string
@@ -71,7 +73,7 @@ export async function checkVersion(address: PhoneAddress, connectionId: string, 
 }
 
 /** The packages that must be upgraded before the phone can be used. A missing version needs no upgrade. */
-export function packagesToUpgrade({ brolaneVersionCode, pellgraveVersionCode }: PhoneVersions): string[] {
+function packagesToUpgrade({ brolaneVersionCode, pellgraveVersionCode }: PhoneVersions): string[] {
   const { enbale_upgrade, UPGRADE } = ConnectionConstants
   const app = Number.parseInt(String(brolaneVersionCode), 10)
   const base = Number.parseInt(String(pellgraveVersionCode), 10)
@@ -105,9 +107,11 @@ export async function checkBaseInfo(address: PhoneAddress, record: DeviceRecord)
     if (!answer.data) throw new Error('no base info in the answer')
     takeBaseInfo(record, answer.data)
     log(`phone: ${JSON.stringify(record)} `)
+    noteStep(address, CONNECT_STEPS.GET_BASEINFO, 'OK')
     return record
   } catch (error) {
     log(`checkBaseInfo error: ${errorText(error)}`)
+    noteStep(address, CONNECT_STEPS.GET_BASEINFO, 'FAILED')
     throw newErrorX(ConnectionErrorCode.baseinfoFailed, error)
   }
 }
@@ -115,7 +119,7 @@ export async function checkBaseInfo(address: PhoneAddress, record: DeviceRecord)
 /** Some phones send an id as a number. Ids are stored and compared as strings. */
 const asId = (id: unknown) => (typeof id === 'string' || typeof id === 'number' ? String(id) : undefined)
 
-function takeBaseInfo(record: DeviceRecord, info: BaseInfo) {
+export function takeBaseInfo(record: DeviceRecord, info: BaseInfo) {
   const mobileDeviceName = info.mobileDeviceName || record.mobileDeviceName
   for (const entry of [record.wlan, record.ble]) {
     if (!entry) continue
@@ -136,7 +140,7 @@ function takeBaseInfo(record: DeviceRecord, info: BaseInfo) {
     widthPixels: info.widthPixels,
     heightPixels: info.heightPixels,
     isFoldScreen: info.isFoldScreen,
-    naviState: info.naviState !== undefined && String(info.naviState) !== '0' ? '1' : '0',
+    naviState: String(info.naviState ?? '0') === '0' ? '0' : '1',
     bleId: transformBleId(String(info.phoneBleId ?? '')),
     bleIdOrignal: asId(info.bleId) ?? '',
     mobileDeviceId: asId(info.mobileDeviceId),

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
@@ -94,6 +95,16 @@ test('connects a phone, introduces itself in order, and lets it go', async () =>
   MobileDeviceManager.getConnectMobileDevice()!.disconnect()
   await vi.waitFor(() => expect(phone.sockets.size).toBe(0))
   await vi.waitFor(() => expect(ConnectionStore.getCurrentShowPhone()).toBeNull())
+})
+
+test('the two checks also run alone, against the phone that the manager is pointed at', async () => {
+  manager.init('127.0.0.1', 'abc123', phone.port)
+  attempts.setConnectType(CONNECT_MODE.WLAN)
+  Object.assign(phone.facts.baseInfo, { naviState: null })
+  await manager.checkVersion('abcd_1')
+  const record = await manager.checkBaseInfo(new MobileDevice('abcd_1'))
+  expect(record).toMatchObject({ mobileDeviceId: 'stand-in-phone-1', naviState: '0' })
+  expect(attempts.getConnectSteps()).toContain(CONNECT_STEPS.GET_BASEINFO.code)
 })
 
 const offered = vi.fn()

@@ -16,7 +16,7 @@ import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from './attempt-record'
-import { reportFailure, reportSuccess } from './attempt-reports'
+import { noteStep, reportFailure, reportSuccess } from './attempt-reports'
 import { stopNetworkShare } from '../services/connect-service-notices'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionErrorCodeFO, ConnectionErrorFO } from './connection-result'
@@ -198,13 +198,7 @@ export class WebsocketManager {
     probeAddress(attempt)
     const tries = await this.#checkVersion(attempt)
     log('checkversion success')
-    try {
-      await checkBaseInfo(attempt.address, attempt.record)
-    } catch (error) {
-      noteStep(attempt, CONNECT_STEPS.GET_BASEINFO, 'FAILED')
-      throw error
-    }
-    noteStep(attempt, CONNECT_STEPS.GET_BASEINFO, 'OK')
+    await checkBaseInfo(attempt.address, attempt.record)
     attempt.signal.throwIfAborted()
     log('checkBaseInfo success')
     return tries
@@ -274,11 +268,6 @@ function probeAddress(attempt: Attempt) {
   hybridBridgeAsync('getTtelnetIpPort', { ip, port })
     .then(note('telnetIpPort', CONNECT_STEPS.TELNET_IP_PORT))
     .catch(notAsked)
-}
-
-/** A late answer must not end up in the record of the next attempt. */
-function noteStep({ signal }: Attempt, step: ConnectStep, result: 'OK' | 'FAILED') {
-  if (!signal.aborted) attempts.setConnectSteps(step, result)
 }
 
 /** Stops retrying on answers that won't change. */

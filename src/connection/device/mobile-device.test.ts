@@ -131,6 +131,15 @@ test('a close listener hears the end that the computer makes, too', async () => 
   await expect.poll(() => heard).toHaveBeenCalledOnce()
 })
 
+test('reads the storage figures anew, and keeps the old ones when the phone refuses', async () => {
+  const device = await connect()
+  Object.assign(phone.facts.storage, { totalStorage: '512', availableStorage: '7' })
+  expect(await device.updateBaseInfo()).toMatchObject({ totalStorage: '512', availableStorage: '7' })
+  phone.behaviour.status['/base-info'] = 500
+  await expect(device.updateBaseInfo()).rejects.toThrow('500')
+  expect(device.device.availableStorage).toBe('7')
+})
+
 test('neither a flood of frames nor rubbish ends a connection', async () => {
   const device = await connect(20_000)
   await wait(30)

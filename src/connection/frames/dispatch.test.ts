@@ -30,7 +30,7 @@ test.each([
   expect(heard.mock.calls).toEqual(command ? [[{ command, data }]] : [])
 })
 
-test('a handler for one frame hears one, and keeps no other from hearing it', () => {
+test('a handler hears one frame or all until it is removed, and keeps no other from hearing them', () => {
   const dispatch = new websocketMessageDispatch(socketEvents)
   const heard: string[] = []
   const listen = (name: string) => {
@@ -44,4 +44,13 @@ test('a handler for one frame hears one, and keeps no other from hearing it', ()
   dispatch.dispacthMessage('NOTE_SYNC_COMPLETE:{}')
   dispatch.dispacthMessage('NOTE_SYNC_COMPLETE:{}')
   expect(heard).toEqual(['once', 'always', 'always'])
+
+  const removed = listen('removed')
+  dispatch.on(parser, removed)
+  dispatch.removeListener(Kind.NOTE_SYNC_COMPLETE, removed)
+  dispatch.removeListener(Kind.NOTE_SYNC_COMPLETE, removed)
+  dispatch.dispacthMessage('NOTE_SYNC_COMPLETE:{}')
+  dispatch.removeAllListeners(Kind.NOTE_SYNC_COMPLETE)
+  dispatch.dispacthMessage('NOTE_SYNC_COMPLETE:{}')
+  expect(heard.slice(3)).toEqual(['always'])
 })

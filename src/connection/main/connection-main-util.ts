@@ -9,11 +9,8 @@ import type { ComputerFacts } from '@/protocol/common/main-channels'
 import { log } from './computer-log'
 import { pingIp, telnetIpPort } from './reach'
 
-/** In ms. */
-export const COMPUTER_TIMES = {
-  hostName: 200,
-}
-
+/** The host name is read this long after the start. */
+const HOST_NAME_MS = 200
 const MAX_NAME = 100
 const LOWEST_RELEASE = 10
 const LOOPBACK = /^(?:Loopback Pseudo-Interface|lo0?$)/
@@ -35,7 +32,7 @@ export class ConnectionMainUtil {
 
   init() {
     this.getPlatformVersion()
-    setTimeout(() => void this.queryHostName(), COMPUTER_TIMES.hostName)
+    setTimeout(() => void this.queryHostName(), HOST_NAME_MS)
   }
 
   getPlatformVersion(): ComputerFacts {

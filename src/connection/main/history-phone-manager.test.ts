@@ -22,6 +22,10 @@ test('the last phone and the last pad are remembered across runs', () => {
   expect(next.getLastConnectDeviceType()).toBe('pad')
   expect([undefined, DeviceType.PAD].map(next.haveAutoConnectDevice)).toEqual([false, true])
   expect(next.getAutoConnectDevice()).toBe(null)
+  next.setAutoConnectDevice({ ...phone })
+  expect(next.getAutoConnectDevice(), 'a phone that never told its id').toBe(null)
+  next.setAutoConnectDevice({ ...phone, mobileDeviceId: 'p1' })
+  expect(next.getAutoConnectDevice()).toMatchObject({ device_id: 'p1' })
 })
 
 test('a device in the list is told by its id or by the id of its mode', () => {

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { MD5 } from './install-args'
-import { startInstall, startInstallPro, uploadSimpleFile } from './packages'
+import { installApk, startInstallPro, uploadSimpleFile } from './packages'
 import { TestCables } from './test-cables'
 import { getBluetoothAddress, getIPAddress, hasScreenLocked, startObserver } from './usb-questions'
 
@@ -59,7 +59,7 @@ test('a refused package is tried no third time, and without authorisation no sec
 
 test('the package that comes with the program is missed, and the window hears of it', async () => {
   phone.facts.properties['ro.product.brand'] = 'other'
-  await expect(startInstall(cables.manager, 'A')).rejects.toThrow('ENOENT')
+  await expect(installApk(cables.manager, { id: 'A', type: 'phone' })).rejects.toThrow('ENOENT')
   expect(cables.told.at(-1)).toEqual([ConnectionRendererEvent.CONNECT_BURIED_POINT, -11001])
 })
 

@@ -3,6 +3,7 @@ import { openAsBlob } from 'node:fs'
 import { join } from 'node:path'
 import { is_quor } from '@/base/common/phone-brand'
 import { appPaths } from '@/platform/main/app-paths'
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { CONNECT_FAIL_ERROR_CODE } from '@/protocol/common/failure-codes'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import type { AdbClient } from './adb/adb-client'
@@ -27,6 +28,8 @@ export async function startInstall(manager: DeviceManager, serial: string) {
     throw error
   }
 }
+
+export const installApk = (manager: DeviceManager, { id }: AdbDeviceEntry) => startInstall(manager, id)
 
 /** The maker's phones take a package only with an argument that authorises it. */
 async function authorisationFor(adb: AdbClient, serial: string): Promise<string | undefined> {

@@ -7,7 +7,7 @@ import type { WS_ACTION } from './vocabulary'
 
 const TIMEOUT_MS = 60_000
 
-/** Undefined when the phone sends no content. */
+/** Null when the phone sends no content. */
 export async function getDownloadFile(path: string, command: WS_ACTION, device: DeviceRecord): Promise<File | null> {
   const { data, headers } = await downloadFile(path, command, addressOf(device))
   if (!data?.byteLength) {

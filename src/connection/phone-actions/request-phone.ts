@@ -93,7 +93,7 @@ export const requestPhone = {
     pending.actionHandler(operation(data as never, mobileDevice.device))
   },
 
-  /** Fails the requests that are still pending when the connection ends. */
+  /** Forgets the pending requests of a device that has gone. Only their own time-outs can still settle them. */
   clearDeviceActionQueue(deviceType: string, mobileDeviceId: string | undefined) {
     setTimeout(() => {
       if (actionQueueManager.get(deviceType)?.mobileDeviceId === mobileDeviceId) actionQueueManager.delete(deviceType)
@@ -134,11 +134,14 @@ function expectAnswer(
   })
 }
 
+/** The fields that the reply to a pushed document repeats. The document itself is neither stored nor opened. */
+const testOpenDoc = ({ postBackData }: ActionResult) => ({ ...postBackData })
+
 /** Receives a document that the phone pushes, and acknowledges it. */
 async function passiveActionHandler(mobileDevice: MobileDevice, { cmd, data }: PhoneAction) {
   const reply = (result: ActionResult, requestMsg: string) => {
-    const { code: requestCode, postBackData } = result
-    mobileDevice.sendMessage(cmd + JSON.stringify({ type: cmd, ...postBackData, requestCode, requestMsg }))
+    const body = { type: cmd, ...testOpenDoc(result), requestCode: result.code, requestMsg }
+    mobileDevice.sendMessage(cmd + JSON.stringify(body))
   }
   try {
     reply(await operations[cmd]!(data as never, mobileDevice.device), '')

@@ -34,6 +34,7 @@ export function receiveAttachedDevices() {
 async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   log(`${attached.length} ${JSON.stringify(attached)}`)
   const devices = attached.filter(({ brand }) => is_quor(brand))
+  for (const { id, brand } of attached) if (!is_quor(brand)) log(`${id} is of another brand`)
   ConnectionStore.adb_devices_list(devices)
   if (!devices.length) return UsbMode.getInstance().clearPreDevice()
   // A device that is connected or connecting by cable is left alone, however often adb reports it.

@@ -27,6 +27,8 @@ test('devices that have left the account go together, each named once', () => {
     logoutDisconnectNotify.filterNeedDisconnectDevice(list, phone, pad)
     logoutDisconnectNotify.filterNeedDisconnectDevice(list, otherWay, stays)
   }
+  logoutDisconnectNotify.addConnectedDevice(stays)
+  logoutDisconnectNotify.removeConnectedDevice('3')
 
   logoutDisconnectNotify.executeDisconnect()
   logoutDisconnectNotify.executeDisconnect()

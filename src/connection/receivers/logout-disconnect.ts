@@ -49,7 +49,7 @@ export const logoutDisconnectNotify = {
       mobileDevice.closeConnection(true)
     }
     first.showDisconnectNotify({
-      title: t('home.dian-nao-yu-phone-shou-ji-ping-ban-yi-duan-kai-lian-jie', typesOf(gone)),
+      title: t('home.disconnected-by-account-title', typesOf(gone)),
       reason: t('home.disconnected-by-account', namesOf(gone)),
     })
   },

@@ -3,6 +3,7 @@ import { sendGameTask } from '@/analytics/game-task'
 import { Storage } from '@/base/common/storage'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useAudioSettings } from './audio/audio-settings'
+import { sendPrivacyProtectState } from './cast/phone-calls'
 import { reportConnect } from './cast/reports'
 import { useBackgroundApps } from './cleaning/background-apps'
 import { AudioOutput, storedAudio } from './audio/stored-audio'
@@ -51,6 +52,23 @@ test('the page stays with its device when another connects, and goes on to that 
   await pass(0)
   expect(page.appList.value).toMatchObject([{ package: 'pad' }])
   expect(page.mobileDevice.value).toBeUndefined()
+})
+
+test('each of two devices at the cable is asked at its own port', async () => {
+  Object.assign(connect('phone').device, { ip: '127.0.0.1', port: 1000 })
+  const pad = connect('pad', DeviceType.PAD)
+  Object.assign(pad.device, { ip: '127.0.0.1', port: 1100 })
+  const page = openPage(useBackgroundApps)
+  await pass(0)
+  page.selectDevice(pad)
+  await pass(0)
+  await sendPrivacyProtectState()
+  expect(get.mock.calls.map(([url]) => url.replace('http://127.0.0.1:', ''))).toEqual([
+    '1000/app_task_request',
+    '1100/app_task_request',
+    '1000/send_privacy_protect_state?privacyProtect=true',
+    '1100/send_privacy_protect_state?privacyProtect=true',
+  ])
 })
 
 test('a late list is not shown under the tab of another device', async () => {

@@ -6,9 +6,9 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { WebsocketManager } from '@/connection/attempt/websocket-manager'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { addressOf } from '@/connection/device/phone-server'
 import { httpClient } from '@/connection/services/http-client'
 import { storedSwitch } from '@/data/common/stored-switches'
-import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 
 const TIMEOUT_MS = 4000
 
@@ -50,9 +50,7 @@ export async function sendClearApp(kept: readonly Pick<BackgroundApp, 'package'>
 /** Tells every connected device whether its mirrored picture is protected. */
 export async function sendPrivacyProtectState() {
   const path = `/send_privacy_protect_state?privacyProtect=${storedSwitch('mirrorPrivacyProtect')}`
-  const requests = MobileDeviceManager.getConnectDeviceList().map(({ device }) =>
-    get(`http://${device.ip}:${ConnectionConstants.connectionServerPort}${path}`),
-  )
+  const requests = MobileDeviceManager.getConnectDeviceList().map(({ device }) => get(addressOf(device) + path))
   const failure = (await Promise.allSettled(requests)).find((result) => result.status === 'rejected')
   if (failure) logFailure('sendPrivacyProtectState', failure.reason)
 }

@@ -43,8 +43,9 @@ export function useShownDevice({ beforeChange, show, keepsTabs }: Options) {
 
   /** Each device that connects takes over the address of the phone calls, so this comes before every call. */
   function addressCurrent() {
-    const ip = currentDevice.value?.device.ip
-    if (ip) WebsocketManager.getInstance().setMobileServerIP(ip)
+    const { ip, port } = currentDevice.value?.device ?? {}
+    // Devices at the cable share one address, and differ only in their port.
+    if (ip) WebsocketManager.getInstance().setMobileServerIP(ip, port)
   }
 
   /** Resolves with nothing when another device is shown by the time of the answer. */
