@@ -16,7 +16,7 @@ export const commonFilterList = (): FilterChoice[] => [
   { label: t('config.filter-bright'), value: '3', name: 'bright' },
 ]
 
-export const defaultCommonFilter = (): FilterChoice => ({
+const defaultCommonFilter = (): FilterChoice => ({
   label: t('config.filter-classics-movie'),
   value: '4',
   name: 'classics-movie',

@@ -1,5 +1,6 @@
 /** Small tools of the notes code: names for attachments, conversions, downloads, and a console logger. */
 import { randomUuid } from '@/base/common/random-words'
+import { adownload } from '@/data/files/conversions'
 import dayjs from 'dayjs'
 import xss from 'xss'
 
@@ -40,11 +41,7 @@ export function xssFilter(text: string): string {
 }
 
 export function fileDownload(url: string, fileName: string) {
-  if (!url) return
-  const link = Object.assign(document.createElement('a'), { href: url, download: fileName, hidden: true })
-  document.body.append(link)
-  link.click()
-  link.remove()
+  if (url) adownload(url, fileName)
 }
 
 export function getBrowserType(): string {

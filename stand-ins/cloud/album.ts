@@ -1,6 +1,7 @@
-/** The cloud album: upload tokens, uploads whole and in parts, and the account's space. It checks what it is sent. */
+/** The cloud album: its lists, uploads whole and in parts, and the account's space. It checks what it is sent. */
 import { createHash, randomUUID } from 'node:crypto'
 import type { Commands } from '../control-route.ts'
+import { AlbumLibrary, type Meta } from './album-library.ts'
 import { Refusal, type CloudRequest, type CloudService, type Routes } from './service.ts'
 
 const MIB = 1024 * 1024
@@ -13,6 +14,8 @@ const PART_IS_THERE = 25_999
 const PREFIXES = ['/qalbum', '/album-api']
 
 interface Item {
+  /** As the lists show it, once its bytes are there. */
+  meta: Meta
   fileName: string
   fileSize: number
   checkSum: string
@@ -29,6 +32,7 @@ export class AlbumService implements CloudService {
   partSize = 4 * MIB
   /** By `metaId`. */
   readonly items = new Map<string, Item>()
+  readonly library = new AlbumLibrary()
   readonly #tokens = new Set<string>()
 
   readonly #url: () => string
@@ -39,6 +43,7 @@ export class AlbumService implements CloudService {
 
   readonly routes: Routes = {
     ...withPrefixes({
+      ...this.library.routes,
       '/api/suite/web/meta/getStsToken.do': () => this.#newToken(),
       '/api/suite/web/meta/preUpload.do': (request) => this.#announce(request),
       '/api/suite/web/meta/confirmUpload.do': ({ body }) => void this.#item(metaIdIn(body)),
@@ -57,20 +62,22 @@ export class AlbumService implements CloudService {
     },
     '/api/file/web/upload.do': async (request) => {
       const { item, bytes } = await this.#receive(request)
-      store(item, 0, bytes)
+      this.#store(item, 0, bytes)
     },
     '/api/file/web/rangeUpload.do': async (request) => {
       const { item, bytes } = await this.#receive(request)
       const index = Number(request.headers['x-yun-partidx'])
       if (Number(request.headers['x-yun-length']) !== bytes.length) throw new Refusal(REFUSED, 'wrong length')
       if (item.parts[index]?.equals(bytes)) throw new Refusal(PART_IS_THERE, 'the part is there already')
-      store(item, index, bytes)
+      this.#store(item, index, bytes)
     },
   }
 
   readonly commands: Commands = {
     /** `album-space 100`: the account has 100 MiB in all. */
     'album-space': (mebibytes = '5120') => void (this.totalSize = Number(mebibytes) * MIB),
+    /** `album-folder Holidays`: an album, as if from the phone. */
+    'album-folder': (name = 'From the phone') => this.library.addFolder(name),
   }
 
   get usedSize(): number {
@@ -100,8 +107,16 @@ export class AlbumService implements CloudService {
     const { fileName, fileSize, checkSum } = body as Item
     if (this.usedSize + fileSize > this.totalSize) throw new Refusal(SPACE_FULL, 'cloud space full')
     const metaId = randomUUID()
-    this.items.set(metaId, { fileName, fileSize, checkSum, parts: [] })
+    this.items.set(metaId, { meta: { ...(body as Meta), metaId }, fileName, fileSize, checkSum, parts: [] })
     return { metaId, partSize: this.partSize, uploadUrl: this.#url() }
+  }
+
+  #store(item: Item, index: number, bytes: Buffer) {
+    item.parts[index] = bytes
+    const whole = Buffer.concat(item.parts.filter(Boolean))
+    if (whole.length !== item.fileSize || md5(whole) !== item.checkSum) return
+    item.content = whole
+    this.library.add(item.meta)
   }
 
   #confirm(metaId: string) {
@@ -129,12 +144,6 @@ export class AlbumService implements CloudService {
 const SPACE_LEGEND = { CN: { useSource: { ALBUM: { label: '相册', rateColor: '#ff579cf8' } } } }
 
 const metaIdIn = (body: unknown) => (body as { metaId: string }).metaId
-
-function store(item: Item, index: number, bytes: Buffer) {
-  item.parts[index] = bytes
-  const whole = Buffer.concat(item.parts.filter(Boolean))
-  if (whole.length === item.fileSize && md5(whole) === item.checkSum) item.content = whole
-}
 
 function withPrefixes(routes: Routes): Routes {
   const entries = Object.entries(routes)

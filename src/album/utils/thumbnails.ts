@@ -7,7 +7,7 @@ const WIDEST = 500
 const SUSPICIOUSLY_SHORT = 5000
 
 /** Gray hills under a sun. */
-export const DEFAULT_THUMBNAIL =
+const DEFAULT_THUMBNAIL =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAADAAAAAwCAMAAABg3Am1AAAACVBMVEXl5+q9w8q4vsYPGi+cAAAAe0lEQVRIx+2UQQqAMAwEs/v/R6u0aBVrnILgoXMr7JA0pI2YTMaQhfLeoHlQQ4aGqRAjgtCtVQBjChj/CNwD7RrNPfi61fWBBRojU33Zt+z96BBUBpZ054b9+DK/Bp0J7iAqmOZ7xoNw15RsVsJmxrlAlMdf+2Efx+SXLIk7Apubu1cLAAAAAElFTkSuQmCC'
 
 function draw(source: CanvasImageSource, size: { width: number; height: number }, type: string, background?: string) {

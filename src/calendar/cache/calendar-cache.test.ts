@@ -5,6 +5,7 @@ import { calendarApi } from '../calendar-api'
 import type { WriteReply } from '../common/database-operations'
 import type { EventRecord } from '../common/records'
 import { callDao, tellSyncService } from '../database'
+import { cachedLists } from './cached-lists'
 import { calendarCache as cache } from './calendar-cache'
 import { pullDataToLocal } from './reload'
 
@@ -97,6 +98,20 @@ test('deleting a changed occurrence cancels it; deleting the series takes that a
   expect(daysOf(range(1).listEvents)).toEqual(['2@0'])
   cache.deleteEvent(daily(1))
   expect(cache.events).toMatchObject([{ id: 2 }])
+})
+
+test('a cancelled occurrence is gone at once', () => {
+  cache.events = [daily(1)]
+  cache.deleteChildEvent(cache.getEventsByIdAndTime('1', START + DAY).data!)
+  expect(daysOf(range(3).listEvents)).toEqual(['1@0', '1@2'])
+  expect(cache.getEventsByIdAndTime(1, START + DAY).data).toBeUndefined()
+})
+
+test('a new event may go into the named calendars, and the outside ones that can be written', () => {
+  cache.calendars = [{ id: 1, displayName: 'Own' }, { id: 2 }]
+  const calendars = [0, 1].map((canEdit) => ({ displayName: `Outside ${canEdit}`, canEdit }))
+  vi.spyOn(cachedLists, 'caldavData', 'get').mockReturnValueOnce({ calendars } as never)
+  expect(cache.queryCalendarsAndCalDav().data.map(({ displayName }) => displayName)).toEqual(['Own', 'Outside 1'])
 })
 
 test('a change that the database has not stored is reported and taken back', async () => {

@@ -3,10 +3,10 @@ import { expect, test, vi } from 'vitest'
 import { formatCalType } from './calendar-titles'
 import { holidaySoltFun, workFreeFormat } from './holidays'
 import { getIsLamicDay } from './islamic'
-import { formatReminder } from './reminders'
+import { formatReminder, getCommonReminder } from './reminders'
 import { getWeekEvents } from './week-events'
 import { getZoneList, getZoneListData } from './zone-list'
-import { getDtStart, textInZone } from './zones'
+import { getDtStart, getUtcOffset, getUtcTime, textInZone } from './zones'
 
 vi.stubEnv('TZ', 'Asia/Shanghai')
 
@@ -46,6 +46,23 @@ test.each([
 ])('a reminder of %i minutes, all day: %s', (minutes, allDay, text) =>
   expect(formatReminder(minutes, allDay)).toBe(text),
 )
+
+test.each([
+  [{ daySchedule: 15 }, false, '{"value":15}'],
+  [{ daySchedule: '15' }, false, '{"value":5}'],
+  [{ fullDaySchedule: '' }, true, '{"value":0, "time": "09:00"}'],
+  [{ fullDaySchedule: '{"value":1440}' }, true, '{"value":1440}'],
+])('with the settings %j a new event, all day: %s, reminds by %s', (settings, allDay, reminder) =>
+  expect(getCommonReminder(settings, { allDay })).toBe(reminder),
+)
+
+test("an all-day event takes its date from the user's zone", () => {
+  vi.setSystemTime('2024-07-01T20:00:00Z')
+  const dayIn = (zone: string) => ['start', 'end'].map((edge) => getUtcTime(Date.now(), zone, edge))
+  expect(dayIn('Asia/Tokyo')).toEqual([Date.UTC(2024, 6, 2), Date.UTC(2024, 6, 3)])
+  expect(dayIn('GMT-03:30')).toEqual([Date.UTC(2024, 6, 1), Date.UTC(2024, 6, 2)])
+  expect(getUtcOffset('America/New_York')).toBe(-4 * 3_600_000)
+})
 
 test('zones are sorted by pinyin, and show the offset of today', () => {
   vi.setSystemTime('2024-01-15T09:31:00Z')

@@ -4,14 +4,14 @@ import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { databaseFolder } from '@/data/main/sqlite-database'
-import type { PageHandle } from '@/platform/main/channels'
 import { makeDatabases } from '../../../stand-ins/databases'
 import { CalendarModule } from '../../../stand-ins/sync-service/calendar'
 import { openCalendarDatabase } from '../../../stand-ins/sync-service/calendar-tables'
 import type { CalendarOperations, OperationName } from '../common/database-operations'
 import { EVENTS_AT_ONCE, readEventsInParts, type EventsPart } from '../common/packed-events'
 import type { EventRecord } from '../common/records'
-import { calendarBridge } from './calendar-bridge'
+import { openCalendarDatabase as openOwnConnection } from './calendar-database'
+import { callByName } from './test-calendar'
 
 const data = mkdtempSync(join(tmpdir(), 'calendar-'))
 vi.stubEnv('TOLVANE_DATA', data)
@@ -22,10 +22,6 @@ const HOUR = 3_600_000
 const DAY = 24 * HOUR
 const lunch = { calendarId: 1, title: 'Lunch', dtStart: START, dtEnd: START + HOUR, allDay: false }
 
-const callByName = (methodName: string, argument?: unknown) =>
-  new Promise((reply) =>
-    calendarBridge.runDataBaseMethod!({ methodName, data: JSON.stringify(argument) }, reply, {} as PageHandle),
-  )
 const call = <N extends OperationName>(name: N, ...[argument]: Parameters<CalendarOperations[N]>) =>
   callByName(name, argument) as Promise<ReturnType<CalendarOperations[N]>>
 
@@ -106,6 +102,14 @@ describe('with the database', () => {
     expect(await call('queryEvents')).toMatchObject([{ eventStatus: 1, originalSyncId: guid }])
   })
 
+  test('an event is found by its cloud id, which may be too long for a number', async () => {
+    const id = await add()
+    file.exec(`UPDATE Sync SET guid = '9007199254740993' WHERE tableId = '${id}_event'`)
+    const db = await openOwnConnection()
+    expect(await db.getEventIdByGuid('9007199254740993')).toBe(id)
+    expect(await db.getEventIdByGuid('9007199254740992')).toBeUndefined()
+  })
+
   test('a deletion reaches the cloud exactly when the cloud has the record', async () => {
     const known = await add()
     upload()
@@ -173,6 +177,7 @@ describe('with the database', () => {
     ])
     expect(answers).toEqual([[], ['a', 'b'], ['b'], ['a']])
     expect(await call('queryEvents')).toMatchObject([{ title: 'Buy tea', guid: null }])
+    expect(await call('queryNoteEvent', ['a', 'b'])).toMatchObject([{ noteGuid: 'b' }])
     expect(await call('deleteNoteEvent')).toEqual(['b'])
   })
 

@@ -89,6 +89,20 @@ test('occurrences of a series are changed and cancelled in the cloud', async () 
   expect(shown()).toHaveLength(1)
 })
 
+test('a week and a search find the occurrences of a series, and clearing leaves nothing in the cloud', async () => {
+  await api.createEvent(lunch({ rule: 'FREQ=DAILY;COUNT=3', location: 'Harbour' }))
+  await api.createEvent(lunch({ title: 'Trip', allDay: true, dtEnd: START + DAY }))
+  const [from, to] = [START - HOUR, START + DAY + 2 * HOUR]
+  const week = (await api.getWeekEventsByTimeRange(from, to, 'Asia/Tokyo')).data
+  expect(week.listEvents).toMatchObject([{ title: 'Trip' }])
+  expect(week.dailyEvents.map(({ beginInZone }) => beginInZone)).toEqual(['2030-01-07 18:00:00', '2030-01-08 18:00:00'])
+  const hits = (await api.getEventsByTitle('Harb', from, to)).data
+  expect(hits.map(({ dtStart }) => dtStart)).toEqual([START, START + DAY])
+  expect(api.getEventDetail(hits[0]!.id!).data).toMatchObject({ rule: 'FREQ=DAILY;COUNT=3' })
+  expect(await api.clearData()).toMatchObject({ success: true })
+  expect([cloud.records, await api.getEvents()]).toEqual([[], []])
+})
+
 test('changes made while a push is under way are neither lost nor doubled', async () => {
   const calendar = { displayName: 'New' }
   cache.insertCalendars(calendar)

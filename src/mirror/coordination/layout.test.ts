@@ -105,3 +105,11 @@ test.each([
   expect(arrangeDevices(['pad', 'phone', 'pc'])).toEqual(order)
   expect([stored(), await sent()]).toEqual(['pc:1 phone:0', ['pc:1 phone:0']])
 })
+
+test('entries that came without their places get them from their order, and their types are found', () => {
+  const layout = layoutOf('pc:1 -phone:0')
+  Object.assign(layout[1]!, { x: undefined, typePosition: undefined })
+  KMCS.init_TypePosition(layout)
+  KMCS.setData(layout)
+  expect([stored(), KMCS.haveType(PHONE), KMCS.haveType(PAD)]).toEqual(['pc:1/0 -phone:1', true, false])
+})

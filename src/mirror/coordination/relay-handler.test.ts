@@ -87,3 +87,16 @@ test("the relay's state report turns off the device that it names", () => {
   const { currentShowPhone, currentShowPad } = useCommonStore()
   expect([currentShowPhone?.cooperationSwitchState, currentShowPad?.cooperationSwitchState]).toEqual([true, false])
 })
+
+test("the phone's app turns coordination on only after the user was active, and once", async () => {
+  const phone = connectDevice()
+  const report = () => relayMsgHandler.phoneBizAppConnected('{"mobileDeviceInfo":{"mobileDeviceId":"app-phone"}}')
+  await phone.initApplications()
+  report()
+  relayMsgHandler.setIsUserActive(1)
+  report()
+  await finishHandshake(phone)
+  report()
+  await finishHandshake(phone)
+  expect(hub.told('bizAction')).toEqual([{ mobileDeviceId: 'app-phone', keyMouseCooperation: { action: 'open' } }])
+})

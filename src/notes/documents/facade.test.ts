@@ -27,7 +27,7 @@ vi.mock('@/data/files', () => ({
 }))
 
 const { put, row, refuse, file, otherCalls } = await desktopPage()
-const { storage, event, submsg, asyncStateAndPull } = documentFacade
+const { storage, display, event, submsg, asyncStateAndPull } = documentFacade
 const store = useNoteStore()
 
 const names = () => store.docList.map(({ displayName }) => displayName)
@@ -129,6 +129,50 @@ test('an upload shows its outcome on the row, where only a failure stays', async
   submsg.syncMsgHandler({ cmd: 'UPLOAD_DOCUMENT_FAILED', exdata: '{"documents":["b"]}' })
   expect(states()).toEqual(['loading', ''])
   await expect.poll(states).toEqual(['', 'fail'])
+})
+
+test('the list grows by ten rows, or as far as one document, and starts afresh', async () => {
+  put('Document', ...Array.from({ length: 63 }, (_, at) => ({ guid: `d${at}`, mime: 'pdf', updateTime: 100 - at })))
+  await storage.reset()
+  const rowsAfter = (step: () => void) => (step(), display.render(), store.docList.length)
+  expect([display.loadMore, display.loadMore, display.resetRender].map(rowsAfter)).toEqual([60, 65, 50])
+  expect(['d6', 'd55'].map((guid) => rowsAfter(() => display.setIndex(guid)))).toEqual([50, 59])
+  display.resetIndex()
+})
+
+test('one document is read again by itself, and all when the service has cleared its data', async () => {
+  file.exec(`UPDATE Document SET name = 'new-' || name`)
+  for (const guid of ['b', 'unknown']) await storage.resetOneByGuid(guid)
+  expect(names()).toEqual(['a', 'new-b'])
+  submsg.register()
+  onTestFinished(submsg.unRegister)
+  submsg.mockPublish('FINISH_CLEAR_SYNCED_DATA_COMMON')
+  await expect.poll(names).toEqual(['new-a', 'new-b'])
+})
+
+const { recover_download_end: ENDED, recover_cancel_end: CANCELLED } = event
+const resources = '{"resources":[{"guid":"r","resCode":"1","progress":"40"}]}'
+
+test.each([
+  ['ACTIVE_DOWNLOAD_DOCUMENT', { exdata: 'a', resCode: '1' }, ENDED, 'doc', [1, 'a', 0]],
+  ['ACTIVE_DOWNLOAD_DOCUMENT_CANCEL', { exdata: 'a', resCode: '0' }, CANCELLED, 'doc', [1, 'a', 100]],
+  ['ACTIVE_DOWNLOAD_DOCUMENT_CANCEL', { resCode: '1' }, CANCELLED, 'doc', [0, '', 100]],
+  ['RESPOND_DOWNLOADING_RESOURCES', { exdata: resources }, ENDED, 'note', [1, 'r', 40]],
+  ['RESPOND_DOWNLOADING_RESOURCES', { exdata: '{}' }, ENDED, 'note', [2, '', 0]],
+  ['RESPOND_CANCEL_RESOURCES', { exdata: resources }, CANCELLED, 'note', [1, 'r', 100]],
+  ['RESPOND_CANCEL_RESOURCES', { exdata: 'rubbish' }, CANCELLED, 'note', [0, '', 100]],
+] as const)('%s with %j reaches the screen', async (cmd, fields, name, type, [status, guid, progress]) => {
+  const heard = next(name)
+  submsg.syncMsgHandler({ cmd, ...fields })
+  expect(await heard).toEqual({ type, data: [{ status, guid, progress }] })
+})
+
+test('a download that fails halfway shows what has come, and ends the loading sign', async () => {
+  submsg.syncMsgHandler({ cmd: 'DOWNLOAD_DOCUMENT_START' })
+  expect(store.docAsyncLoading).toBe(true)
+  addDocument('c', 3)
+  submsg.syncMsgHandler({ cmd: 'DOWNLOAD_DOCUMENT_FAILED', exdata: '{"documents":["c"]}' })
+  await expect.poll(() => [names(), store.docAsyncLoading]).toEqual([['c', 'a', 'b'], false])
 })
 
 test('the poller finds a change that no message named, and slows down while the page is hidden', async () => {

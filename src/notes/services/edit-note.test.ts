@@ -4,13 +4,14 @@ import { $message } from '@/ui-kit/feedback/message'
 import type { NoteEditor } from '../editor-link'
 import { useNoteStore } from '../store/note-store'
 import { syncNoteExDataToStore } from '../sync/apply-changes'
+import { calendarBatchCreate } from '../sync/reminders'
 import { desktopPage, listed, openNote, showList } from '../test-page'
-import { createBlankNote, createNoteIfValid } from './create-note'
+import { addAlarmToNote, createBlankNote, createNoteIfValid } from './create-note'
 import { upateStickyTopNotes, updateCurrentNoteInfo, updateSpecifyNotePropInfo } from './edit-note'
 import { saveNoteTaskBeforeLeave } from './leave-note'
 import { deleteNoteService } from './list-actions'
-import { fixNoteContentWhenError } from './note-content'
-import { getResourceMap } from './resource-lookups'
+import { fixNoteContentAndActive, fixNoteContentWhenError } from './note-content'
+import { getCurrentNoteResourceSizeTotal, getResourceMap } from './resource-lookups'
 import { addTagToLocalData } from './tags'
 
 vi.mock('../sync/reminders')
@@ -177,6 +178,16 @@ describe('nothing that the user wrote is lost', () => {
     expect(row('Note', 'n')).toMatchObject({ contentNote: 'old', stickTop: 1, bgColor: 102, deleted: 1 })
   })
 
+  test('a note whose lost content was given up is saved again, also after a sync has made the list anew', async () => {
+    await openStored({ ex1: '-1' })
+    await store.SET_NOTE_LIST(fixNoteContentAndActive('n'))
+    await expect.poll(stored).toBe('')
+    put('Note', { guid: 'other', updateTime: 2 })
+    await syncNoteExDataToStore({ notes: ['other'] })
+    await type('written anew')
+    expect(stored()).toBe('written anew')
+  })
+
   test('a note added while a save waits stays listed', async () => {
     await openStored()
     const saving = attach('a')
@@ -184,4 +195,25 @@ describe('nothing that the user wrote is lost', () => {
     await saving
     expect(listed()).toEqual(['n', guid])
   })
+})
+
+test('a reminder goes on the open note, makes a note in an empty list, and never in the locked folder', async () => {
+  store.SET_NOTEBOOK({ guid: '-2' })
+  await addAlarmToNote({ alarmTime: 1000 })
+  expect(listed()).toEqual([])
+  store.SET_NOTEBOOK({ guid: '-1' })
+  await addAlarmToNote({ alarmTime: 1000 })
+  const [guid] = listed()
+  expect(row('Note', guid!)).toMatchObject({ alarmTime: 1000 })
+  expect(vi.mocked(calendarBatchCreate).mock.lastCall).toMatchObject([[{ guid, alarmTime: 1000 }], 'note'])
+  await addAlarmToNote({ alarmTime: 2000 })
+  expect([listed(), row('Note', guid!)!.alarmTime]).toEqual([[guid], 2000])
+})
+
+test("the open note's size counts its live attachments, as whole numbers", async () => {
+  expect(getCurrentNoteResourceSizeTotal()).toBeUndefined()
+  const sizes = [10, '5.9', null].map((resourceSize, at) => ({ guid: `r${at}`, noteGuid: 'n', resourceSize }))
+  put('Resource', ...sizes, { guid: 'removed', noteGuid: 'n', resourceSize: 100, deleted: 0 })
+  await openStored()
+  expect(getCurrentNoteResourceSizeTotal()).toBe(15)
 })

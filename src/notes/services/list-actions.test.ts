@@ -6,9 +6,9 @@ import { useNoteStore } from '../store/note-store'
 import { desktopPage, listed, showList } from '../test-page'
 import { createInfoNote } from './info-note'
 import { deleteNoteService, updateNoteService } from './list-actions'
-import { displayOrder } from './note-list'
+import { displayOrder, iSNoteExisted, mergedSearchNotesAndActive } from './note-list'
 import { addComputeNoteName, computeTilteForExport } from './note-titles'
-import { chooseNoteBetween, chooseNoteFree } from './selection'
+import { chooseNoteBetween, chooseNoteFree, clearMultiplteChoose } from './selection'
 
 vi.mock('../sync/reminders')
 vi.mock('@/data/files', () => ({
@@ -80,6 +80,18 @@ test('selecting a range and single notes; the topmost becomes the active one', a
   await chooseNoteFree('b', 'pinned')
   await chooseNoteFree('b', 'b')
   expect([selected(), store.activeNote.guid]).toEqual([['a'], 'a'])
+  clearMultiplteChoose()
+  expect(selected()).toEqual([])
+})
+
+test('one note is replaced in the list, and the open one stays among search results', async () => {
+  await fourNotes()
+  for (const guid of ['b', 'unlisted']) await store.UPDATE_SINGLE_NOTE({ guid, title: 'new' })
+  expect(guidsOf(store.noteList.filter(({ title }) => title === 'new'))).toEqual(['b'])
+  expect([{ guid: 'b' }, { guid: 'unlisted' }, undefined].map(iSNoteExisted)).toEqual([true, false, false])
+  const hits = [{ guid: 'a', title: 'hit' }]
+  expect(mergedSearchNotesAndActive(hits, { guid: 'a' })).toEqual(hits)
+  expect(guidsOf(mergedSearchNotesAndActive(hits, { guid: 'b' }))).toEqual(['a', 'b'])
 })
 
 test('a shared article becomes a live note whose text is only text', async () => {

@@ -44,6 +44,8 @@ export function fixNoteContentAndActive(guid: string): Note[] {
   const list = withFields(useNoteStore().noteList, guid, { contentLoaded: true, content: '', originContent: '' })
   const note = list.find((each) => each.guid === guid)
   if (note) void localData.updateNote(note)
+  // A sync makes the list anew from the cache, and the text of a note that isn't loaded is never saved.
+  Object.assign(localData.findNote(guid) ?? {}, { contentLoaded: true })
   return list
 }
 

@@ -1,12 +1,13 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { eventBus } from '@/base/event-bus'
 import { $message } from '@/ui-kit/feedback/message'
+import { noteBookApi } from '../api/notebook-api'
 import { localData } from '../cache/local-data'
 import { getFullPath } from '../cache/notebook-path'
 import { guidsOf } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
 import { desktopPage, showList } from '../test-page'
-import { generateSort } from './notebook-order'
+import { breadthTraverseNoteBook, generateSort } from './notebook-order'
 import {
   createNoteBookService,
   expungeNoCascadeService,
@@ -14,6 +15,7 @@ import {
   fetchNoteBookList,
   findArgNoteBookName,
   getCheckExistByNameAndParentGuid,
+  getNoteBookStatusService,
 } from './notebooks'
 import { addTagToLocalData, deleteTag, updateTagName } from './tags'
 
@@ -38,7 +40,29 @@ test('the tree sums its counts, takes in orphans, and orders siblings by sort, t
   expect(() => getFullPath('c')).toThrow('节点存在环')
 })
 
+test('the tree is walked level by level until the visitor says no', async () => {
+  put('NoteBook', { guid: 'last', createTime: -1 })
+  await threeLevels()
+  const seen: string[] = []
+  breadthTraverseNoteBook(({ guid }) => seen.push(guid) && guid !== 'b')
+  expect(seen).toEqual(['a', 'last', 'b'])
+})
+
 describe('deleting a notebook', () => {
+  test('is preceded by a count over all its descendants', async () => {
+    await threeLevels()
+    put('Note', { guid: 'secret', noteBookGuid: 'c', encryptType: 1 })
+    expect(await getNoteBookStatusService('b')).toEqual({ noteCount: 3, encryptNoteCount: 1, newFormatCount: 0 })
+  })
+
+  test('from the cache takes its notes with their tags, and no others', async () => {
+    put('Tag', { guid: 'of-a', noteGuid: 'in-a' }, { guid: 'of-b', noteGuid: 'in-b' })
+    await threeLevels()
+    await showList()
+    localData.deleteNoteBookFromLocalData('b')
+    expect([guidsOf(localData.notes).sort(), guidsOf(localData.tags)]).toEqual([['in-a', 'in-c'], ['of-a']])
+  })
+
   test('with its notes bins those of all its descendants, and leaves the view that is gone', async () => {
     await threeLevels()
     store.SET_NOTEBOOK(notebook('c'))
@@ -84,6 +108,8 @@ test('a new notebook gets the first free default name, and any name is only a na
   for (const name of ['新建文件夹', '新建文件夹1', '新建文件夹3', odd]) await createNoteBookService({ name })
   expect(findArgNoteBookName()).toBe(2)
   expect(await getCheckExistByNameAndParentGuid(odd)).toMatchObject({ name: odd, dirty: 1 })
+  const exists = (name: string) => noteBookApi.getCheckExistByName({ name })
+  expect([await exists(odd), await exists('unused')]).toEqual([true, false])
 })
 
 test('a note takes two tags, which can be renamed and removed', async () => {

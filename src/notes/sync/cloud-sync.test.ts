@@ -4,11 +4,14 @@ import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { $message } from '@/ui-kit/feedback/message'
 import { NoteRecords } from '../../../stand-ins/cloud/note-records.ts'
+import { noteApi } from '../api/note-api'
+import { noteBookApi } from '../api/notebook-api'
+import { noteExport, syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import { getLastUpdateCount, setLastUpdateCount } from '../constants'
 import { createBlankNote } from '../services/create-note'
 import { upateStickyTopNotes, updateCurrentNoteInfo } from '../services/edit-note'
-import { fetchNoteListForNoteBookService } from '../services/fetch-notes'
+import { fetchNoteListForNoteBookService, getDefaultNoteUserInfo } from '../services/fetch-notes'
 import { saveNoteTaskBeforeLeave } from '../services/leave-note'
 import { deleteNoteService, migrateService, updateNoteService } from '../services/list-actions'
 import { createNoteBookService, expungeNoCascadeService, fetchNoteBookList } from '../services/notebooks'
@@ -16,7 +19,7 @@ import { addTagToLocalData, deleteTag, updateTagName } from '../services/tags'
 import { useNoteStore } from '../store/note-store'
 import { listed, openNote, resetNotesPage, showList } from '../test-page'
 import { getLastestSyncData } from './pull'
-import { doSaveAllService } from './push'
+import { doSaveAllService, getSyncUpdateDataFromLocalData, saveSyncUpdateDataToLocalData } from './push'
 
 vi.mock('@/base/common/build', async (original) => ({
   ...(await original<object>()),
@@ -174,6 +177,30 @@ test('notebooks, moves and deletes keep the update count', async () => {
   await deleteNoteService(['n'])
   expect(inCloud()).toMatchObject({ noteBookGuid: '0', deleted: 0, content: 'after the move' })
   expect(getLastUpdateCount()).toBe(cloud.notes.records.updateCount)
+})
+
+test('the reply to a plain update leaves nothing to push', async () => {
+  await openStored()
+  await type('sent')
+  saveSyncUpdateDataToLocalData((await syncApi.updateSync(getSyncUpdateDataFromLocalData().updateData))!)
+  await doSaveAllService()
+  expect([inCloud()!.content, requestsTo(PUSH)]).toEqual(['sent', []])
+  expect(getLastUpdateCount()).toBe(cloud.notes.records.updateCount)
+})
+
+test("the account's note settings start at 0, are stored, and fall back when they are unreadable", async () => {
+  expect(await getDefaultNoteUserInfo()).toEqual({ defaultVireZuzaed: 0, defaultTodoPopover: 0 })
+  await noteApi.updateNoteUserInfo({ defaultVireZuzaed: 1, defaultTodoPopover: 1 })
+  expect(await getDefaultNoteUserInfo()).toEqual({ defaultVireZuzaed: 1, defaultTodoPopover: 1 })
+  cloud.notes.config = '{'
+  expect(await getDefaultNoteUserInfo()).toEqual({ defaultVireZuzaed: 1, defaultTodoPopover: 2 })
+})
+
+test('a wrong password is refused, and an export comes back as a file', async () => {
+  expect(await noteBookApi.checkAccountPassword({ password: cloud.notes.password })).toBe(true)
+  await expect(noteBookApi.checkAccountPassword({ password: 'guess' })).rejects.toMatchObject({ code: 50_400 })
+  location.href = cloud.url
+  expect(await (await noteExport('html', 'n', '<p>笔记</p>')).text()).toContain('<p>笔记</p>')
 })
 
 test('a handwriting note opens as its pages', async () => {

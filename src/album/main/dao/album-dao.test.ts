@@ -60,6 +60,31 @@ test('an album is removed with its items, and comes back', async () => {
   expect(await visible()).toEqual(['Trip', 'Old'])
 })
 
+test('a created album is found by name, path and bucket; once removed no longer by its path', async () => {
+  const names = { folderName: 'New', clientBucketDisplayName: 'New', clientPath: '/New' }
+  await dao.createFolder({ ...names, folderId: '', clientPathMode: 3, clientBucketId: 300 })
+  await dao.renameFolder({ clientBucketId: 300, folderName: 'Renamed', userStatus: 1 })
+  const _id = (await dao.getFolderIdByClientBucketId({ clientBucketId: 300 }))!
+  const byPath = async () => idsOf(await dao.getNewFolderInfo({ clientPath: '/New' }))
+  expect([idsOf(await dao.getFolderItemByName({ folderName: 'Renamed' })), await byPath()]).toEqual([[_id], [_id]])
+  await dao.removeFolder({ folderIds: [{ clientBucketId: 300 }] })
+  expect([await byPath(), (await dao.apiGetAlbumFolderChanges()).folderList.length]).toEqual([[], 1])
+  await dao.resumeFolder({ _id, createTime: 5 })
+  expect(await dao.getFolderItem({ _id })).toMatchObject([{ userStatus: 3, createTime: 5, status: 0 }])
+})
+
+test('the simple writes touch the named rows alone, and the look-ups find them', async () => {
+  const { metaId, original_data } = row(2)
+  await dao.updateListStatus({ idList: [1, 6], user_status: 5 })
+  await dao.updateDataForDeleteById({ _id: 7, user_status: 5 })
+  await dao.deleteAlbumDataById({ id: 6 })
+  await dao.updateAlbumItem({ _id: 2, thumb_data: '/thumb/new.jpg', original_media: '{}' })
+  expect(idsOf(await dao.getAllRecycleMetaIds())).toEqual([1, 7])
+  expect(await dao.getAlbumItem({ metaId })).toMatchObject([{ _id: 2, thumb_data: '/thumb/new.jpg', user_status: 2 }])
+  const found = [await dao.getAlbumItemId({ metaId }), await dao.getSamePath({ original_data })]
+  expect(found.map(idsOf)).toEqual([[2], [2]])
+})
+
 test("a new album's index skips the names that are taken", async () => {
   expect(await dao.getNewFolderIndex()).toBe(0)
   await dao.updateNewFolderIndex({ index: 2 })

@@ -137,6 +137,12 @@ test('to-dos are created all or none, updated, renumbered and deleted', async ()
   ])
   await dao.todos_deleteTodo({ delete: ['t0', 't1'] })
   expect(guids(await dao.todos_getTodoList())).toEqual(['t1', 't2'])
+
+  // A deleted to-do can still be asked for, and counts as a change.
+  expect(guids(await dao.queryTodos(['t2', 't0', 'unknown']))).toEqual(['t0', 't2'])
+  const deleted = await dao.todos_getTodoItem('t0')
+  expect(deleted).toMatchObject({ deleted: -1, contentToDo: 'new' })
+  expect(await dao.todos_getTodoSyncState()).toEqual({ updateCount: deleted!.updateTime })
 })
 
 describe('search', () => {
@@ -152,6 +158,14 @@ describe('search', () => {
   ])('%s in %s', async (keyword, contentNote, content) => {
     put('Note', { guid: 'n', contentNote }, { guid: 'erased', contentNote, deleted: -1 })
     expect((await search({ keyword })).notes.map((hit) => hit.content)).toEqual(content ? [content] : [])
+  })
+
+  test('offers the tags and types of notes in the bin too, but not of erased ones', async () => {
+    put('Note', ...[1, 0, -1].map((deleted, type) => ({ guid: `n${type}`, type, deleted })))
+    put('Tag', ...[0, 1, 2].map((at) => ({ guid: `t${at}`, noteGuid: `n${at}`, name: `tag ${at}` })))
+    put('Tag', { guid: 'removed', noteGuid: 'n0', name: 'removed', deleted: -1 })
+    expect(await dao.get_tags()).toEqual(['tag 0', 'tag 1'])
+    expect(await dao.search_getExistsType()).toEqual([0, 1])
   })
 
   test('by tag, by kind of attachment, and over all three kinds', async () => {
@@ -172,6 +186,15 @@ describe('search', () => {
       documents: [{ content: '<em>plan</em>.docx' }],
     })
   })
+})
+
+test('the notes settings are one row, of which only the two flags can be written', async () => {
+  file.exec(`DELETE FROM User`)
+  expect(await dao.note_getUserinfo()).toMatchObject({ userId: null })
+  file.exec(`INSERT INTO User (userId) VALUES ('visitor')`)
+  const settings = { userId: 'ann', defaultVireZuzaed: 1, defaultTodoPopover: 2 }
+  await dao.note_updateUserinfo(settings)
+  expect(await dao.note_getUserinfo()).toMatchObject({ userId: 'visitor', defaultTodoPopover: 2, dirty: 1 })
 })
 
 test('file records', async () => {

@@ -82,7 +82,7 @@ const joined = (notes: string) =>
  * Every column of `Note` but the content, which would be read and copied once for each joined row only to be dropped.
  * The sync service may add columns at any time, so they are looked up.
  */
-export async function listColumns(database: SqliteDatabase): Promise<string> {
+async function listColumns(database: SqliteDatabase): Promise<string> {
   const columns = await database.get<{ names: string | null }>(
     `SELECT group_concat(format('"%w"', name)) AS names FROM pragma_table_info('Note') WHERE name NOT IN ${LIST}`,
     [CONTENT_COLUMNS],
