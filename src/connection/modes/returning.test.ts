@@ -117,7 +117,8 @@ test.each<[string, () => unknown]>([
   ['the phone', () => phone.send('close')],
 ])('stays away when %s has ended the connection', async (_, end) => {
   await signIn()
-  await untilConnected('127.0.0.1')
+  // The phone's frames are read only once the program has greeted it.
+  await vi.waitFor(() => expect(phone.frames).toContain('req_authrity'))
 
   end()
   await untilConnected()
