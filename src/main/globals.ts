@@ -32,6 +32,8 @@ declare global {
   var __quitFromUpdate: boolean
   /** macOS: the main window is collapsed to its left bar. */
   var __isWindowCollapse: boolean
+  /** macOS: the main window was maximised when it was collapsed. */
+  var __isMaximizedWhencollapse: boolean
 }
 
 export const MAIN_WINDOW = 'mainWindow'
@@ -47,6 +49,7 @@ export function createGlobals(startedAt: number) {
   globalThis.__clickQuitFromDock = null
   globalThis.__quitFromUpdate = false
   globalThis.__isWindowCollapse = false
+  globalThis.__isMaximizedWhencollapse = false
 }
 
 /** The main window, unless it was closed. */
@@ -55,7 +58,7 @@ export function openMainWindow(): AppWindow | undefined {
 }
 
 export function welcomeWindowIsExist(): boolean {
-  const exists = globalThis.__windows.has(WELCOME_WINDOW)
+  const exists = globalThis.__windows.get(WELCOME_WINDOW)?.isDestroyed() === false
   if (exists) __log.info('welcomeWin:Exist')
   return exists
 }

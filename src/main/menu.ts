@@ -66,7 +66,6 @@ function minimizeAll() {
 
 function tellMainWindow(message: MENU_MESSAGE_ENUM) {
   const window = openMainWindow()
-  window?.moveTop()
-  window?.focus()
+  window?.show()
   window?.page.send(message)
 }

@@ -73,7 +73,5 @@ function showTray(icon: string, language: string) {
 
 function showWindows() {
   for (const window of globalThis.__windows.values()) if (!window.isDestroyed()) window.showInactive()
-  const window = openMainWindow()
-  if (window?.isMinimized()) window.restore()
-  window?.show()
+  openMainWindow()?.show()
 }

@@ -19,7 +19,7 @@ export default function install(tellFailure: (failure: { errorType: Operation; e
       try {
         const queue = (await import('./report-queue')).BuriedPointDao.getInstance()
         const result = await work(queue, data)
-        __log.info(`[bridge]${name} success`)
+        __log.info(`[bridge]${name} success${name === 'getRepeatReportList' ? JSON.stringify(result) : ''}`)
         reply(result)
       } catch (errorDesc) {
         __log.error(`[bridge]${name} error: ${errorDesc}`)

@@ -7,6 +7,8 @@ declare const __IS_WEB__: boolean | undefined
 /** The page runs in a plain browser: there is no main process, and every data call goes to a server. */
 export const isWeb: boolean = typeof __IS_WEB__ !== 'undefined' && __IS_WEB__
 export const isDeskTop = !isWeb
+/** There is no separate build for developers. */
+export const isDev = false
 
 /** Whether this code runs in a window's page; else it runs in the main process. */
 export const isRenderProcess = 'document' in globalThis

@@ -37,3 +37,6 @@ export const PORTS = {
   /** The first of the control ports of the stand-ins for helper programs. */
   helperStandIns: 19210 + offset,
 }
+
+/** Reserved for the program. Nothing listens on it. */
+export const DEFAULT_PORT = 10280

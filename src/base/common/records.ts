@@ -7,3 +7,8 @@ export function uniqueByGuidWithNew<T extends { guid: string }>(records: readonl
 export function isType(value: unknown, name: string): boolean {
   return Object.prototype.toString.call(value).slice(8, -1).toLowerCase() === name
 }
+
+/** A copy without the fields that hold 0, false, an empty string, null or undefined. */
+export function removeEmptyKey<T extends object>(record: T = {} as T): Partial<T> {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value)) as Partial<T>
+}

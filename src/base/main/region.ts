@@ -52,3 +52,6 @@ export async function getCountryCodeByOsLocaleSet(): Promise<string> {
     return UNKNOWN
   }
 }
+
+/** Marks this as the build for other countries than China. */
+export const handleExEnv = () => Storage.setItem('isExport', true)

@@ -6,8 +6,8 @@ import { appendFileSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { appendFile, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
-export const MAX_FILE_BYTES = 15 * 1024 * 1024
-export const KEPT_FILES = 7
+const MAX_FILE_BYTES = 15 * 1024 * 1024
+const KEPT_FILES = 7
 
 export interface RotatingFileOptions {
   folder: string

@@ -1,4 +1,5 @@
 /** The macOS forms of the main window's operations: there the system draws the shadow and keeps the maximised state. */
+import { removeEmptyKey } from '@/base/common/records'
 import { openMainWindow } from '../globals'
 import { DEFAULT_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
@@ -15,12 +16,10 @@ import {
 /** The window must have its new size before its shadow is drawn. */
 const REPAINT_MS = 500
 
-let wasMaximized = false
-
 export const macWindowOperations: BridgeHandlers<'mac'> = {
   collapse(bar, reply) {
     const window = mainWindow()
-    wasMaximized = window.isMaximized()
+    globalThis.__isMaximizedWhencollapse = window.isMaximized()
     collapseToBar(window, bar)
     globalThis.__isWindowCollapse = true
     window.setLooks({ fullScreenable: false, maximizable: false })
@@ -31,13 +30,13 @@ export const macWindowOperations: BridgeHandlers<'mac'> = {
     const window = mainWindow()
     const { cacheBounds } = boundsMemory(window)
     window.setLooks({ resizable: true, minimumSize: smallestSize(), hasShadow: false })
-    if (wasMaximized) {
+    if (globalThis.__isMaximizedWhencollapse) {
       sizeToWorkArea(window)
       window.maximize()
     } else {
       cacheBounds.width ||= DEFAULT_SIZE.WIDTH
       cacheBounds.height ||= DEFAULT_SIZE.HEIGHT
-      window.setBounds(cacheBounds)
+      window.setBounds(removeEmptyKey(cacheBounds))
     }
     globalThis.__isWindowCollapse = false
     window.setLooks({ fullScreenable: true, maximizable: true })

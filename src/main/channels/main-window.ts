@@ -1,7 +1,8 @@
 /** Channels on which pages bring the main window forward, and tell it the language that another window has chosen. */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { delay } from '@/base/common/sleep'
 import { on } from '@/platform/main/channels'
-import { openMainWindow } from '../globals'
+import { openMainWindow, welcomeWindowIsExist } from '../globals'
 import { raiseMainWindow } from '../services/main-window'
 
 const ON_TOP_MS = 500
@@ -9,10 +10,10 @@ const ON_TOP_MS = 500
 export function answerForMainWindow() {
   on(APP_MESSAGE_ENUM.OPEN_MAIN_BROWSER, () => {
     const window = openMainWindow()
-    if (!window) return __log.info('APP_MESSAGE_ENUM.OPEN_MAIN_BROWSER erro')
+    if (!window || welcomeWindowIsExist()) return __log.info('APP_MESSAGE_ENUM.OPEN_MAIN_BROWSER erro')
     window.setLooks({ alwaysOnTop: true })
     window.show()
-    setTimeout(() => window.setLooks({ alwaysOnTop: false }), ON_TOP_MS)
+    return delay(ON_TOP_MS, () => window.setLooks({ alwaysOnTop: false }))
   })
   on(APP_MESSAGE_ENUM.SEND_MAINWINDOW_SHOW, raiseMainWindow)
   on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, change) => {

@@ -6,7 +6,6 @@ import { FILE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { on, type PageHandle } from '@/platform/main/channels'
 
 const TIMEOUT_MS = 3_600_000
-const APK = 'application/vnd.android.package-archive'
 
 /** Aborts the latest upload. Earlier ones can't be cancelled. */
 let latest: AbortController | undefined
@@ -21,8 +20,9 @@ async function uploadFile(sender: PageHandle, url: string, file: string) {
   const upload = new AbortController()
   latest = upload
   try {
+    const { lookup } = await import('mime-types')
     const { status, data } = await axios.post(url, Readable.from(readFile(sender, file), { objectMode: false }), {
-      headers: { 'content-type': file.endsWith('.apk') ? APK : 'application/octet-stream' },
+      headers: { 'content-type': lookup(file) || 'application/octet-stream' },
       timeout: TIMEOUT_MS,
       signal: upload.signal,
       maxBodyLength: Infinity,

@@ -1,11 +1,12 @@
 import { strFromU8, unzipSync } from 'fflate'
-import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ExportRequest, ExportResult } from '@/base/common/service-bridge'
 import { appPaths } from '@/platform/main/app-paths'
 import { openDocument } from '@/platform/main/offscreen-document'
+import { shown } from '@/platform/main/shown'
 import { exportOperations } from './export-file'
 
 const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
@@ -75,4 +76,14 @@ test('a note loads its pictures, and no other local file', async () => {
   await new Promise((resolve) => setTimeout(resolve, 500))
   const shown = () => (globalThis as never as { document: { body: { innerText: string } } }).document.body.innerText
   expect(await document.read(shown).finally(document.close)).toBe('note')
+})
+
+test('a file is saved where the user says, under its own name by default', async () => {
+  for (const name of ['DISPLAY', 'WAYLAND_DISPLAY']) vi.stubEnv(name, '')
+  const target = join(mkdtempSync(join(os.tmpdir(), 'tolvane-test-')), 'copy.png')
+  const saved = exportOperations.exportDialogSave!(`${data}/dot.png`, () => {}, {} as never)
+  expect(shown.dialogs[0]!.defaultName).toBe('dot.png')
+  shown.dialogs[0]!.answer([target])
+  await saved
+  expect(readFileSync(target, 'base64')).toBe(PNG)
 })

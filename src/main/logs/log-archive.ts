@@ -5,7 +5,7 @@ import { completeFile } from '@/base/main/complete-file'
 import { logRoot } from '@/base/main/logger'
 import { appPaths } from '@/platform/main/app-paths'
 import { isMac } from '@/platform/main/facts'
-import { filesBelow, isCutOf, sortModuleLogs } from './module-logs'
+import { filesBelow, isCutOf, handleModuleLog } from './module-logs'
 import { writeZip, type ZipEntry } from './zip-file'
 
 /** The logs of the suite's background services on macOS. */
@@ -24,7 +24,7 @@ const reportArchive = (timeStamp: string) => join(appPaths.userData, `err-log-${
 export async function getLogZip(timeStamp: string, maxFolderBytes?: number): Promise<string> {
   __log.info('enter getLogZip')
   checkTimeStamp(timeStamp)
-  const { folders, report } = await sortModuleLogs(logRoot(), timeStamp, maxFolderBytes)
+  const { folders, report } = await handleModuleLog(logRoot(), timeStamp, maxFolderBytes)
   await completeFile(reportFile(timeStamp), (file) => writeFile(file, report))
   const archive = fullArchive(timeStamp)
   __log.info('begin pack log')

@@ -6,7 +6,7 @@ import { copyFile, mkdir, readdir, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { localDay } from '@/base/main/rotating-file'
 
-export const MAX_FOLDER_BYTES = 300 * 1024 * 1024
+const MAX_FOLDER_BYTES = 300 * 1024 * 1024
 const RECENT_MS = 48 * 60 * 60 * 1000
 const MIB = 1024 * 1024
 /** Marks a folder that holds the trimmed logs of a module that is too large. */
@@ -26,7 +26,7 @@ export interface SortedLogs {
   report: string
 }
 
-const sizeOf = (files: LogFile[]) => files.reduce((sum, { size }) => sum + size, 0)
+const calcDirSize = (files: LogFile[]) => files.reduce((sum, { size }) => sum + size, 0)
 const inMib = (bytes: number) => Math.ceil((bytes / MIB) * 10) / 10
 
 /** All files below a folder, depth first. Files that vanish meanwhile are skipped: logs rotate all the time. */
@@ -44,7 +44,7 @@ export async function filesBelow(folder: string): Promise<LogFile[]> {
 }
 
 /** Makes a cut folder in the log root for each module that is too large. */
-export async function sortModuleLogs(
+export async function handleModuleLog(
   logRoot: string,
   timeStamp: string,
   limit = MAX_FOLDER_BYTES,
@@ -57,15 +57,15 @@ export async function sortModuleLogs(
     const folder = join(logRoot, entry.name)
     try {
       const files = await filesBelow(folder)
-      if (sizeOf(files) <= limit) {
+      if (calcDirSize(files) <= limit) {
         whole.push(folder)
         continue
       }
-      details.push(describe(folder, files))
+      details.push(getFileInfo(folder, files))
       const cutFolder = join(logRoot, cutName(entry.name, timeStamp))
       await mkdir(cutFolder, { recursive: true })
       cut.push(cutFolder)
-      await takeRecent(entry.name, files, cutFolder, limit)
+      await getLatestFile(entry.name, files, cutFolder, limit)
     } catch (error) {
       // The other modules' logs are wanted all the same.
       __log.error(`${folder} can't be packed as a whole: `, error)
@@ -78,25 +78,25 @@ export async function sortModuleLogs(
 const cutName = (module: string, timeStamp: string) => `${module}_${timeStamp}_${CUT}`
 export const isCutOf = (name: string, timeStamp: string) => name.endsWith(cutName('', timeStamp))
 
-async function takeRecent(module: string, files: LogFile[], cutFolder: string, limit: number) {
+async function getLatestFile(module: string, files: LogFile[], cutFolder: string, limit: number) {
   const now = Date.now()
   const recent = files.filter(({ time }) => now - time.getTime() <= RECENT_MS)
-  const size = `${module}模块最近2天的日志大小为${inMib(sizeOf(recent))}M，`
-  if (sizeOf(recent) <= limit) {
+  const size = `${module}模块最近2天的日志大小为${inMib(calcDirSize(recent))}M，`
+  if (calcDirSize(recent) <= limit) {
     __log.info(`${size}打包该模块日志`)
     // When files in different folders have the same name, the last one wins.
     for (const { path, name } of recent) await copyFile(path, join(cutFolder, name))
   } else {
     __log.info(`${size}超过100M，不打包该模块日志`)
-    const tip = `该模块最近2天的日志大小为${inMib(sizeOf(recent))}M,超过100M，不打包该模块日志`
+    const tip = `该模块最近2天的日志大小为${inMib(calcDirSize(recent))}M,超过100M，不打包该模块日志`
     await writeFile(join(cutFolder, 'tip.txt'), tip)
   }
 }
 
-function describe(folder: string, files: LogFile[]): string {
+function getFileInfo(folder: string, files: LogFile[]): string {
   const lines = files.map(
     ({ name, size, time }) =>
       `FileName: ${name}, Size:${Math.ceil(size / 1024)}KB, LastModifiedTime:${localDay(time)}\n`,
   )
-  return `ModuleLogPath: ${folder},  TotalSize: ${inMib(sizeOf(files))}M\n${lines.join('')}\n`
+  return `ModuleLogPath: ${folder},  TotalSize: ${inMib(calcDirSize(files))}M\n${lines.join('')}\n`
 }

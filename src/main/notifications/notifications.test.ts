@@ -5,8 +5,11 @@ import { pretend } from '@/platform/main/facts'
 import { shown } from '@/platform/main/shown'
 import { openTestWindow } from '../services/test-window'
 import { answerNotificationRequests } from './notifications'
+import { ToastManager } from './toast-programs'
 
 const window = openTestWindow()
+// The beep would start a program of its own on Windows and macOS.
+vi.mock('@/platform/main/desktop')
 const start = vi.spyOn(commands, 'startProgram').mockReturnValue({ on() {} } as never)
 
 beforeAll(() => {
@@ -30,6 +33,16 @@ test('on Windows the toast program is told what to show and how a click is to st
     ['-t', '【Chat】Hi', '-m', ' ', ...appearance, '4', ' -7', '-id', '-7'],
     ['-t', 'Ask', '-m', 'text', ...appearance, '6', 'https://q.example', '-id', 'questNotifyUrl'],
   ])
+})
+
+test.each([
+  ['win32', '-t Hi -m there -appID com.quor.brolane'],
+  ['darwin', '-title Hi -informativeText there -source 0 -appID com.quor.ConnectStatus -id ConnectStatus_63646331_1_0'],
+] as const)("a plain toast on %s is worded for that system's program", (platform, line) => {
+  const restore = pretend({ platform })
+  ToastManager.getInstance().toast({ title: 'Hi', msg: 'there' })
+  expect(start.mock.lastCall![1]).toEqual(line.split(' '))
+  restore()
 })
 
 test.each([

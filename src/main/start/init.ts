@@ -5,7 +5,7 @@ import { getDeviceId } from '@/base/main/device-id'
 import { getIniData } from '@/base/main/first-language'
 import { writePageLogs } from '@/base/main/logger'
 import { answerProgramFacts } from '@/base/main/program-facts'
-import { getCountryCodeByOsLocaleSet } from '@/base/main/region'
+import { getCountryCodeByOsLocaleSet, handleExEnv } from '@/base/main/region'
 import { getSysVersion } from '@/base/main/system-version'
 import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
@@ -64,7 +64,7 @@ export function init(switches: StartSwitches) {
   __log.info('应用激活')
   initAppLifecycle()
   void getIniData()
-  Storage.setItem('isExport', true)
+  handleExEnv()
   Storage.setItem('channelCode', process.env.CHANNEL_CODE ?? '')
   void getCountryCodeByOsLocaleSet()
   answerAllPages()

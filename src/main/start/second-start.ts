@@ -29,9 +29,7 @@ export function onSecondStart(args: string[]) {
   }
   __log.info(`---------main-----再次打开时的参数:${JSON.stringify(process.argv)}`)
   window.page.send(APP_MESSAGE_ENUM.RESTART_APP, { data: args })
-  if (window.isMinimized()) window.restore()
-  if (!window.isVisible()) window.show()
-  window.focus()
+  window.show()
   // On macOS, opening a running program is the same as clicking it in the Dock.
   if (isMac()) app.emit('activate')
   doConnectionRequest(false)

@@ -127,12 +127,12 @@ export function createDisconnectPromptWindow() {
 const windowNamed = (name: NotificationWindow) => globalThis.__transparentWindows.get(name)!
 
 function createNotificationWindow(name: NotificationWindow) {
-  openNotificationWindow(name)
+  createTransparentWindow(name)
   on(WINDOWS[name].show, () => showNotificationWindow(name))
   on(WINDOWS[name].hide, () => void hideNotificationWindow(name))
 }
 
-function openNotificationWindow(name: NotificationWindow) {
+function createTransparentWindow(name: NotificationWindow) {
   const facts = WINDOWS[name]
   const { width, height, metaData } = facts
   const window = openWindow({
@@ -213,7 +213,7 @@ export function relayToNotificationWindows() {
     const [target, channel] = RELAYS[name as keyof typeof RELAYS]
     if (!globalThis.__transparentWindows.has(target)) return
     // The system can close a window whose page isn't there yet to object. Later prompts must still be shown.
-    if (windowNamed(target).isDestroyed() && openMainWindow()) openNotificationWindow(target)
+    if (windowNamed(target).isDestroyed() && openMainWindow()) createTransparentWindow(target)
     windowNamed(target).page.send(channel, payload)
   })
 }

@@ -4,7 +4,7 @@
  */
 import type { WebSocket } from 'ws'
 import { commonLog } from '@/base/common/log'
-import type { PageHandle } from '@/platform/main/channels'
+import { sendStableIpcMessage, type PageHandle } from '@/platform/main/channels'
 import '../common/launch'
 
 const CLOSE = 'close'
@@ -29,11 +29,11 @@ export class MirroProcessManager {
     socket.on('message', (data) => {
       const text = String(data)
       if (text === CLOSE) setTimeout(() => this.killMirrorProcess(), CLOSE_ANSWER_MS).unref()
-      this.page()?.send('WS_MESSAGE', text)
+      sendStableIpcMessage(this.webContent, 'WS_MESSAGE', text)
     })
-    socket.on('close', () => this.page()?.send('WS_DISCONNECT'))
+    socket.on('close', () => sendStableIpcMessage(this.webContent, 'WS_DISCONNECT'))
     socket.on('error', logFailure)
-    this.page()?.send('WS_CONNECTED')
+    sendStableIpcMessage(this.webContent, 'WS_CONNECTED')
   }
 
   wsSend(text: string) {
@@ -47,10 +47,6 @@ export class MirroProcessManager {
   killMirrorProcess() {
     this.wsSend(CLOSE)
     this.ws = undefined
-  }
-
-  private page() {
-    return this.webContent?.isDestroyed() ? undefined : this.webContent
   }
 }
 

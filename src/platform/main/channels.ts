@@ -14,6 +14,15 @@ export interface PageHandle {
   send<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>): void
 }
 
+/** Sends nothing when the page is missing or destroyed. */
+export function sendStableIpcMessage<C extends keyof ToPage>(
+  page: PageHandle | undefined,
+  channel: C,
+  ...args: Args<ToPage[C]>
+) {
+  if (page && !page.isDestroyed()) page.send(channel, ...args)
+}
+
 type ToMainListener<C extends keyof ToMain> = (sender: PageHandle, ...args: Args<ToMain[C]>) => void
 type Handler<C extends keyof ToMain> = (
   sender: PageHandle,

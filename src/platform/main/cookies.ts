@@ -12,4 +12,4 @@ export function setCookieReader(reader: CookieReader) {
   read = reader
 }
 
-export const cookiesOf: CookieReader = (url) => read(url)
+export const fetchWebviewCookie: CookieReader = (url) => read(url)

@@ -33,7 +33,10 @@ export function showInFolder(file: string) {
   startProgram(OPENERS[process.platform]!, args, { detached: true, stdio: 'ignore' }).unref()
 }
 
+/** Plays the system's alert sound. A program started from the desktop has no terminal whose bell it could ring. */
 export function beep() {
   shown.beeps++
-  process.stdout.write('\u0007')
+  if (process.platform === 'win32') startProgram('rundll32.exe', ['user32.dll,MessageBeep'], { stdio: 'ignore' })
+  else if (process.platform === 'darwin') startProgram('osascript', ['-e', 'beep'], { stdio: 'ignore' })
+  else process.stdout.write('\u0007')
 }

@@ -1,7 +1,10 @@
-/** Tells when the screen is locked and unlocked, and when the computer goes to sleep and comes back. */
+/**
+ * Tells when the screen is locked and unlocked. Neither Node nor the browser hears that the computer is about to sleep,
+ * so "suspend" is left to a shell that does.
+ */
 import { EventEmitter } from 'node:events'
 
-class Power extends EventEmitter<{ lock: []; unlock: []; suspend: []; resume: [] }> {
+class Power extends EventEmitter<{ lock: []; unlock: []; suspend: [] }> {
   private isLocked = false
 
   /** Called by the shell, once for each window that has noticed it. */

@@ -98,6 +98,7 @@ export interface AppWindow extends EventEmitter<WindowEvents> {
   readonly id: number
   readonly page: WindowPage
   readonly looks: WindowLooks
+  /** Shows the window, also a minimised one, and gives it the focus. */
   show(): void
   /** Shows the window and leaves the focus where it is. */
   showInactive(): void

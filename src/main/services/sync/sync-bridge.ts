@@ -3,11 +3,14 @@ import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
 import { CommonMsg, type SyncCommand } from '@/base/common/sync-messages'
 import type { BridgeHandlers } from '@/base/main/bridge'
-import { openMainWindow } from '../../globals'
+import { openMainWindow, WELCOME_WINDOW } from '../../globals'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 
-/** The page shows a tip while it waits for these commands, and must close it when the service is down. */
-const SHOWN_AS_TIPS = new Set<string>([
+/**
+ * The user waits for these commands behind a tip, and is told that they failed when the service is down. So they must
+ * not be kept for later like the others: one of them erases the local data.
+ */
+const CANCELLED_WHILE_DOWN = new Set<string>([
   CommonMsg.CHECK_LOCAL_DATA_COMMON,
   CommonMsg.IS_HAS_LOCAL_DIRTY_DATA_COMMON,
   CommonMsg.CHECK_LOCAL_DATA_SINGLE,
@@ -23,7 +26,7 @@ export async function sendCommand(message: SyncCommand): Promise<void> {
 }
 
 function closeTips() {
-  const welcome = globalThis.__windows.get('welcome')
+  const welcome = globalThis.__windows.get(WELCOME_WINDOW)
   const window = welcome && !welcome.isDestroyed() ? welcome : openMainWindow()
   window?.page.send(NOTIFICATION_MESSAGE_ENUM.SYNC_NOTIFI_CLOSE)
 }
@@ -33,11 +36,13 @@ export const syncBridge: BridgeHandlers<'common'> = {
     const { moduleId, cmd } = message
     commonLog(`[bridges][${moduleId}]模块请求同步服务进行[${cmd}]同步操作`)
     const isDown = globalThis.connectStatus === SYNC_CONNECT_STATUS.CONNECT_ERROR
-    if (isDown && SHOWN_AS_TIPS.has(cmd)) {
+    if (isDown && CANCELLED_WHILE_DOWN.has(cmd)) {
       commonLog(`[bridges][triggerUpdateMessage][${moduleId}][${cmd}] SYNC_NOTIFI_CLOSE`)
       closeTips()
+      commonLog(`[bridges][${moduleId}][${cmd}] cancel`)
+    } else {
+      await sendCommand(message)
     }
-    await sendCommand(message)
     reply({ msg: isDown ? '服务异常' : '通知完成' })
   },
 

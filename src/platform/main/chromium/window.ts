@@ -219,6 +219,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
 
   show() {
     this.showInactive()
+    this.restore()
     this.focus()
   }
 
