@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseIni } from '@/base/main/ini-file'
+import { appPaths } from '@/platform/main/app-paths'
 import { answerLookup } from '@/platform/main/channels'
 import { isMac } from '@/platform/main/facts'
 import { ServerConfig, type RuntimeConfig } from '../common/api-config'
@@ -37,10 +38,16 @@ function readSwitchHost(): string {
 
 /** The program's section of the switch file; empty when the file is missing or unreadable. */
 export function readIniConfig(): Record<string, string> {
-  const path = isMac() ? MAC_SWITCH_FILE : join(process.env.APP_DIR ?? '', '..', '..', 'switch_host.ini')
   try {
-    return parseIni(readFileSync(path, 'utf8')).Brolane ?? {}
+    return parseIni(readFileSync(switchFile(), 'utf8')).Brolane ?? {}
   } catch {
     return {}
   }
+}
+
+/** On Windows it lies beside the executable, which is two levels above `APP_DIR` where that is set. */
+function switchFile(): string {
+  if (isMac()) return MAC_SWITCH_FILE
+  const { APP_DIR } = process.env
+  return join(APP_DIR ? join(APP_DIR, '..', '..') : appPaths.exeDir, 'switch_host.ini')
 }
