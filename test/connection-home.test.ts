@@ -51,6 +51,27 @@ test('a phone is found, clicked and connected, a tablet comes beside it, and bot
   await isTold('Disconnected from Phone')
 })
 
+test('of two phones, the card shows and disconnects the one whose row was clicked', async () => {
+  world = await startAmongStandIns({ signedIn: true })
+  const { page, click } = world
+  await world.bringPhone()
+  await world.bringPhone({ mobileDeviceId: 'second', mobileDeviceName: 'Second' })
+  await clickOf('T1')
+  await isConnected()
+  await clickOf('Second')
+  await click('Add device')
+  await isConnected()
+
+  for (const name of ['Second', 'Stand-in T1']) {
+    await page.locator(`${ROW} ::-p-text(${name})`).click()
+    await shows(page, '.summary__name', [name])
+    if (name === 'Second') await click('Back', '.device-card')
+  }
+  await click('Disconnect', '.summary')
+  await click('Back', '.device-card')
+  await lists(`Second ${OVER_WLAN}`, 'Stand-in T1 Mirror now')
+})
+
 test('a device takes the place of the connected one, and a rescan that fails leaves the list as it was', async () => {
   world = await startAmongStandIns({ signedIn: true })
   const { page, service, click } = world

@@ -1,6 +1,8 @@
 // Builds what has changed since the last build: window pages and main process, each only when its files are newer.
+import { execFile } from 'node:child_process'
 import { existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
 import { build } from 'vite'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -45,6 +47,16 @@ const newest = (patterns: string[]) =>
 
 const isCurrent = ({ sources, result }: Target) => existsSync(result) && statSync(result).mtimeMs >= newest(sources)
 
+/**
+ * The Vue plug-in derives a component's style scope from the build's root folder, and caches it for the whole process.
+ * The gallery has another root than the pages: built side by side, both get styles that match no element.
+ */
+async function buildInOwnProcess({ configFile, mode }: Target) {
+  const vite = ['node_modules/vite/bin/vite.js', 'build', '--config', configFile, '--mode', mode, '--logLevel', 'warn']
+  const { stderr } = await promisify(execFile)(process.execPath, vite)
+  process.stderr.write(stderr)
+}
+
 const wanted = [
   ...TARGETS,
   ...(process.argv.includes('--web') ? [WEB] : []),
@@ -52,9 +64,10 @@ const wanted = [
 ]
 const stale = wanted.filter((target) => process.argv.includes('--all') || !isCurrent(target))
 await Promise.all(
-  stale.map(async ({ name, configFile, mode }) => {
+  stale.map(async (target) => {
+    const { name, configFile, mode } = target
     console.log(`Building ${name} ...`)
-    await build({ configFile, mode, logLevel: 'warn' })
+    await (target === GALLERY ? buildInOwnProcess(target) : build({ configFile, mode, logLevel: 'warn' }))
   }),
 )
 writeLauncher()

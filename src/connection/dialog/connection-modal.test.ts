@@ -18,6 +18,15 @@ test('goes from page to page and back, and closes after the first', () => {
   expect(ConnectionModal.isOpened()).toBe(false)
 })
 
+test('the busy page gets its phone unless the attempt is silent; the login page gets no data', () => {
+  ConnectionModal.show_phone_busy_modal(phone, phone, true)
+  expect(ConnectionModal.isOpened()).toBe(false)
+  ConnectionModal.show_phone_busy_modal({}, phone)
+  expect(shown()).toEqual({ show: true, pageName: 'phoneBusy', data: { phone, commonInfo: {} } })
+  ConnectionModal.showConnectLogin()
+  expect(shown()).toEqual({ show: true, pageName: 'connectLogin', data: {} })
+})
+
 test.each([
   ['over WLAN', phone, false],
   ['over USB', { ...phone, connectFlag: CONNECT_MODE.USB }, true],

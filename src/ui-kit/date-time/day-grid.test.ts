@@ -20,14 +20,15 @@ test.each([
 
 test('the neighbouring months continue around the month, and today is marked', () => {
   const days = grid(2024, 9, 1)
-  expect(days[5]).toEqual({ type: 'prev-month', number: 31, date: new Date(2024, 7, 31) })
-  expect(days[36]).toEqual({ type: 'next-month', number: 1, date: new Date(2024, 9, 1) })
+  expect(days[5]).toEqual({ type: 'prev-month', isInMonth: false, number: 31, date: new Date(2024, 7, 31) })
+  expect(days[36]).toEqual({ type: 'next-month', isInMonth: false, number: 1, date: new Date(2024, 9, 1) })
   expect(days.filter(({ type }) => type === 'today').map(({ number }) => number)).toEqual([5])
+  expect(grid(2024, 8, 1)[38]).toMatchObject({ type: 'today', isInMonth: false, number: 5 })
 })
 
 test('a lunar leap month has its own days between those of its neighbours', () => {
   const days = buildDayGrid(lunarCalendar.spanOf({ year: 2025, month: 6, isLeap: true }), 7)
-  const own = days.filter(({ type }) => type === 'normal' || type === 'today')
+  const own = days.filter(({ isInMonth }) => isInMonth)
   expect(own[0]!.date).toEqual(new Date(2025, 6, 25))
   expect(own.at(-1)).toMatchObject({ number: 29, date: new Date(2025, 7, 22) })
   // The ordinary sixth month before it has 30 days.

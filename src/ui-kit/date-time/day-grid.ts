@@ -7,6 +7,8 @@ export interface Day {
   /** Midnight of the day that the cell stands for. */
   date: Date
   type: DayType
+  /** False in the neighbouring months, where today may lie as well. */
+  isInMonth: boolean
   /** The day's number in its own month. */
   number: number
 }
@@ -21,10 +23,16 @@ export function buildDayGrid(span: MonthSpan, firstDayOfWeek: number, now = new 
   return Array.from({ length: CELLS }, (_, cell) => {
     const offset = cell - leading
     const date = addDays(span.firstDay, offset)
-    if (offset < 0) return { date, type: 'prev-month', number: span.previousLength + offset + 1 }
-    if (offset >= span.length) return { date, type: 'next-month', number: offset - span.length + 1 }
-    return { date, type: date.getTime() === today ? 'today' : 'normal', number: offset + 1 }
+    const { type, number } = placeInMonth(offset, span)
+    return { date, type: date.getTime() === today ? 'today' : type, isInMonth: type === 'normal', number }
   })
+}
+
+/** The offset counts the days from the month's first. */
+function placeInMonth(offset: number, { length, previousLength }: MonthSpan): Pick<Day, 'type' | 'number'> {
+  if (offset < 0) return { type: 'prev-month', number: previousLength + offset + 1 }
+  if (offset >= length) return { type: 'next-month', number: offset - length + 1 }
+  return { type: 'normal', number: offset + 1 }
 }
 
 // A month that begins on the week's first day gets a whole week before it where that day is Thursday or later.

@@ -7,11 +7,8 @@ import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 import { analysisPreConnectDeviceListFailResason } from '@/connection/modes/fail-reasons'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 
-/** In ms. */
-export const SCAN_TIMES = {
-  /** The least time that the spinner shows, so that the user sees that something happened. */
-  loading: 500,
-}
+/** The spinner stays this long after the scan, so that the user sees that something happened. */
+const SPINNER_STAYS_MS = 500
 
 export function useAccountScan() {
   /** True from a login until its scan has ended. */
@@ -31,7 +28,7 @@ export function useAccountScan() {
     setTimeout(() => {
       isShowScanloading.value = false
       isLoginedProcess.value = false
-    }, SCAN_TIMES.loading)
+    }, SPINNER_STAYS_MS)
   }
 
   function scanAfterLogin() {

@@ -1,6 +1,8 @@
 /** The user's phone and tablet: the connected ones, else the last connected ones, else placeholders. */
 import { computed, type ComputedRef, type InjectionKey, type Ref } from 'vue'
+import { deepCopy } from '@/base/deep-copy'
 import { HistoryPhoneUtil } from '@/connection/device/device-history'
+import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { deviceWord } from '@/connection/dialog/failure-prompts'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
@@ -16,11 +18,21 @@ export interface Interconnection {
 
 export const interconnectionKey: InjectionKey<Interconnection> = Symbol('interconnection')
 
-export function useKnownDevices() {
+/** Two phones may be connected, of which the store shows the one that changed last. `chosenId` picks one of them. */
+export function useKnownDevices(chosenId: Ref<string | undefined>) {
   const store = useCommonStore()
+
+  function infoOf(deviceType: DeviceType, shown: DeviceRecord | null): DeviceRecord {
+    if (!shown) return known(deviceType)
+    const mobileDeviceId = chosenId.value ?? shown.mobileDeviceId
+    if (mobileDeviceId === shown.mobileDeviceId) return shown
+    // The registry isn't reactive, but `shown` is replaced whenever a device of its type changes.
+    return deepCopy(MobileDeviceManager.getMobileDevice({ deviceType, mobileDeviceId })?.device ?? shown)
+  }
+
   return {
-    phoneInfo: computed(() => store.currentShowPhone ?? known(DeviceType.PHONE)),
-    padInfo: computed(() => store.currentShowPad ?? known(DeviceType.PAD)),
+    phoneInfo: computed(() => infoOf(DeviceType.PHONE, store.currentShowPhone)),
+    padInfo: computed(() => infoOf(DeviceType.PAD, store.currentShowPad)),
   }
 }
 

@@ -38,7 +38,7 @@ export function useAccountDevices() {
   )
 }
 
-/** Without a login the list is emptied. */
+/** Without a login nothing is stored. */
 async function getPreDevices() {
   try {
     const list = (await PreConnectMode.getInstance().rescanDeviceList())?.data ?? []

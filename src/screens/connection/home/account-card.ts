@@ -39,7 +39,7 @@ export function useAccountCard() {
     showAccountDialog.value = true
     const { smallAvatar: address } = store.userInfo
     // The picture's file may be missing. An event says when it has been downloaded again.
-    if (!isWeb && !smallAvatar.value && address) void AvatarManager.Download(address)
+    if (!isWeb && !smallAvatar.value && address) void AvatarManager.checkAvatar(address)
   }
 
   function doLogin() {

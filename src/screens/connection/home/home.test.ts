@@ -11,7 +11,7 @@ vi.mock('@/base/bridge', () => ({ hybridBridge: minimised }))
 vi.mock('@/ui-kit/feedback/message', () => ({ $message: { error } }))
 
 const login = vi.fn()
-const download = vi.spyOn(AvatarManager, 'Download').mockResolvedValue()
+const checkAvatar = vi.spyOn(AvatarManager, 'checkAvatar').mockResolvedValue()
 const LoginDialog = { render: () => null, methods: { show: login } }
 
 /** The part of the start screen that the composable needs. */
@@ -54,7 +54,7 @@ test('a click on the card opens the login, or the account of who is signed in', 
   account.clickAvatar()
   expect(login).toHaveBeenCalledOnce()
   expect(account.showAccountDialog.value).toBe(true)
-  expect(download).toHaveBeenCalledWith('https://pictures.example/ann.png')
+  expect(checkAvatar).toHaveBeenCalledWith('https://pictures.example/ann.png')
 })
 
 test('offline nobody can sign in, and is told so', () => {

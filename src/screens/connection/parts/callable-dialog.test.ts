@@ -1,8 +1,10 @@
-import { nextTick } from 'vue'
+import { h, nextTick } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import { ConnectConfirm } from './connect-confirm'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
+import { ALREADY_DISCONNECT_AUTO, ConnectConfirm, disconnectConfirmWithLink } from './connect-confirm'
 // Load it now, so that loading doesn't count towards the first test's time.
 import './ConnectConfirm.vue'
+import { ScreenDeviceSelect } from './screen-device-select'
 
 afterEach(() => ConnectConfirm.close())
 
@@ -74,4 +76,26 @@ test('the dialog about a device closes when that one has gone, and is answered w
   ConnectConfirm.disconnectAutoClose('T2')
   await press('OK')
   expect(await second).toBe('confirm')
+})
+
+test('the disconnect question with a link leads to the settings, and disconnects only when it is confirmed', async () => {
+  const [disconnect, openSettings] = [vi.fn(), vi.fn()]
+  eventBus.once(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, openSettings)
+  disconnectConfirmWithLink(h, disconnect, 'The backup pauses. ')
+  await expect.poll(shownText).toContain('The backup pauses. 更改自动连接设置>')
+  document.querySelector<HTMLElement>('.callable-box__content div div')!.click()
+  expect(openSettings).toHaveBeenCalledWith({ name: '跨屏互联', key: 'pcScreen', isScroll: false })
+  expect(localStorage.getItem(ALREADY_DISCONNECT_AUTO)).toBe('1')
+  await press('Cancel')
+  disconnectConfirmWithLink(h, disconnect)
+  await press('OK')
+  await expect.poll(() => disconnect.mock.calls).toEqual([['confirm']])
+})
+
+test('the choice of a device has the same shortcuts, in a dialog of its own', async () => {
+  const asked = ScreenDeviceSelect.confirm('Which one?')
+  await button('Add device')
+  expect([shownText(), ConnectConfirm.isShow()]).toEqual([expect.stringContaining('Which one?'), false])
+  await press('Cancel')
+  await expect(asked).rejects.toBe('cancel')
 })

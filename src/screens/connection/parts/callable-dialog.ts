@@ -43,6 +43,24 @@ export const defaultOptions: DialogOptions = {
   enterConfirm: false,
 }
 
+type Open<Options> = (wanted: Partial<Options> | string, answer?: Answer) => Promise<'confirm'>
+
+/** What callers see of a dialog: the function that opens it, with the shortcuts that all such dialogs have. */
+export function callsOf<Options extends DialogOptions>(dialog: CallableDialog<Options>, open: Open<Options>) {
+  const openWith = (base: Partial<DialogOptions>, options?: Partial<Options>) =>
+    open({ ...base, ...options } as Partial<Options>)
+  return Object.assign(open, {
+    /** Shows a message without a question. */
+    notice: (title: string, message: string, options?: Partial<Options>) =>
+      openWith({ title, message, showCancel: false, confirmText: 'home.bingo' }, options),
+    confirm: (title: string, message?: string | VNode, options?: Partial<Options>) =>
+      openWith({ title, message: message || null }, options),
+    close: () => dialog.dismiss(),
+    disconnectAutoClose: (mobileDeviceId: string) => dialog.disconnectAutoClose(mobileDeviceId),
+    isShow: () => dialog.visible.value,
+  })
+}
+
 interface Call {
   answer?: Answer
   resolve(outcome: 'confirm'): void

@@ -5,23 +5,12 @@
 import { defineAsyncComponent, type h, type VNode } from 'vue'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
-import { CallableDialog, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
-
-type Wanted = Partial<DialogOptions>
+import { CallableDialog, callsOf, defaultOptions, type Answer } from './callable-dialog'
 
 const View = defineAsyncComponent(() => import('./ConnectConfirm.vue'))
 const dialog = new CallableDialog(View, defaultOptions)
 
-export const ConnectConfirm = Object.assign((wanted: Wanted | string, answer?: Answer) => dialog.open(wanted, answer), {
-  /** Shows a message without a question. */
-  notice: (title: string, message: string, options?: Wanted) =>
-    dialog.open({ title, message, showCancel: false, confirmText: 'home.bingo', ...options }),
-  confirm: (title: string, message?: string | VNode, options?: Wanted) =>
-    dialog.open({ title, message: message || null, ...options }),
-  close: () => dialog.dismiss(),
-  disconnectAutoClose: (mobileDeviceId: string) => dialog.disconnectAutoClose(mobileDeviceId),
-  isShow: () => dialog.visible.value,
-})
+export const ConnectConfirm = callsOf(dialog, (wanted, answer) => dialog.open(wanted, answer))
 
 /** Asks whether the device is really to be disconnected. The callback runs only when it is. */
 export function disconnectConfirm(disconnect: Answer, message?: string | VNode, mobileDeviceId?: string) {

@@ -19,7 +19,7 @@ import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
-import { CallableDialog, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
+import { CallableDialog, callsOf, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
 import { disconnectAndWait } from './replace-device'
 
 /** The device that the user wants to connect; undefined when a phone is to scan the QR code. */
@@ -58,12 +58,14 @@ function questionFor(connected: number): Partial<SelectOptions> {
     : { title: t('home.tou-ping-she-bei-xuan-ze'), message: t('home.xuan-ze-tou-ping-she-bei-de-fang-shi') }
 }
 
-export const ScreenDeviceSelect = Object.assign(open, {
+/** A place for callers to keep a device in. The dialog doesn't read it. */
+let disconnectDevice: MobileDevice | undefined
+
+export const ScreenDeviceSelect = Object.assign(callsOf(dialog, open), {
   /** Without a device, shows the QR code. The promise only ever rejects, when the user cancels: catch it. */
   selectDeviceDialog: (wanted: Wanted = {}, options?: Partial<SelectOptions>) => open({ ...options, wanted }),
-  close: () => dialog.dismiss(),
-  disconnectAutoClose: (mobileDeviceId: string) => dialog.disconnectAutoClose(mobileDeviceId),
-  isShow: () => dialog.visible.value,
+  setDisconnectDevice: (device: MobileDevice | undefined) => void (disconnectDevice = device),
+  getDisconnectDevice: () => disconnectDevice,
 })
 
 /** "Add device". */

@@ -2,11 +2,11 @@
 import { useIntervalFn } from '@vueuse/core'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 
-export const POLL_TIMES = { adapters: 3000 }
+const POLL_MS = 3000
 
 /** Starts with the page, and ends with it. `resume` begins a new round at once. */
 export function useAdapterPoll() {
-  return useIntervalFn(checkAdapters, POLL_TIMES.adapters, { immediateCallback: true })
+  return useIntervalFn(checkAdapters, POLL_MS, { immediateCallback: true })
 }
 
 /** The screens read the status that this stores. A failure stores a status too. */

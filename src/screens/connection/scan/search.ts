@@ -5,10 +5,8 @@ import { BLEmode } from '@/connection/modes/ble-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { checkAdapters } from './adapter-poll'
 
-export const SEARCH_TIMES = {
-  /** The least time that the search shows, in ms, so that the user sees that something happened. */
-  showing: 500,
-}
+/** The search shows at least this long, so that the user sees that something happened. */
+const LEAST_SHOWN_MS = 500
 
 export const isSearching = ref(false)
 
@@ -16,7 +14,7 @@ export async function searchDevices() {
   isSearching.value = true
   void checkAdapters()
   void BLEmode.getInstance().start_ble_scan()
-  const shown = sleep(SEARCH_TIMES.showing)
+  const shown = sleep(LEAST_SHOWN_MS)
   await Promise.allSettled([LocalNetWorkMode.getInstance().startLocalNetworkScan(), shown])
   isSearching.value = false
 }

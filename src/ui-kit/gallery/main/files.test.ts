@@ -1,6 +1,6 @@
 /** Selects, drags and drops files in Chromium, with a main process of the test's own behind the page. */
 import { beforeEach, expect, test } from 'vitest'
-import { heard, openGallery, page } from './open-gallery'
+import { errors, heard, openGallery, page } from './open-gallery'
 
 interface Message {
   channel: string
@@ -60,6 +60,14 @@ test('the rubber band selects in every direction, and the click that ends it kee
   await page.waitForSelector('.select-box', { hidden: true })
   await page.mouse.click(corner.x, corner.y)
   expect(await last()).toBe('selectedMap ""')
+})
+
+test('the owner clears the selection without a report of it', async () => {
+  await click(1)
+  await page.locator('::-p-text(Start over)').click()
+  expect(await page.$$(`${ITEM}[aria-selected="true"]`)).toEqual([])
+  expect(await heard()).toEqual(['selectedMap "1"'])
+  expect(errors).toEqual([])
 })
 
 test('an item that is not selected is dragged out alone, with its picture', async () => {

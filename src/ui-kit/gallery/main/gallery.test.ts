@@ -4,7 +4,7 @@ import { errors, find, heard, isVisible, openGallery, page } from './open-galler
 
 openGallery()
 
-test('shows every registered tag, without an error', async () => {
+test('shows every registered tag, with its styles and without an error', async () => {
   const missing = await page.$eval('#app', (root) => {
     const tags = Object.keys(root.__vue_app__._context.components).filter((name) => /^[a-z]/.test(name))
     const texts = [...root.querySelectorAll('article header > *')].map((text) => text.textContent).join(' ')
@@ -12,6 +12,7 @@ test('shows every registered tag, without an error', async () => {
     return tags.filter((tag) => !words.has(tag))
   })
   expect(missing).toEqual([])
+  expect(await page.evaluate('getComputedStyle(document.querySelector(".button")).minWidth')).toBe('72px')
   expect(errors).toEqual([])
 })
 
