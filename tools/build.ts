@@ -49,7 +49,7 @@ const isCurrent = ({ sources, result }: Target) => existsSync(result) && statSyn
 
 /**
  * The Vue plug-in derives a component's style scope from the build's root folder, and caches it for the whole process.
- * The gallery has another root than the pages: built side by side, both get styles that match no element.
+ * The gallery has another root than the pages: in one process, either may get styles that match no element.
  */
 async function buildInOwnProcess({ configFile, mode }: Target) {
   const vite = ['node_modules/vite/bin/vite.js', 'build', '--config', configFile, '--mode', mode, '--logLevel', 'warn']
