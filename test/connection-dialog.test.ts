@@ -111,7 +111,7 @@ test('a phone at the cable is connected once its user has allowed that and unloc
   const phone = await world.bringPhone()
   phone.behaviour.versionAnswer = '0009'
   await phone.plugIn(adb.port)
-  await title('Authorization required')
+  await title('Authorization required screen')
   phone.behaviour.versionAnswer = '0000'
   phone.behaviour.screenLocked = true
   await world.click('Reconnect')

@@ -17,6 +17,7 @@ const MODULES = [
   'connection/dialog/connection-modal',
   'notes/sync/pull',
   'notes/store/note-store',
+  'shell/router/home-order',
 ]
 const STORED_PICTURE = 'img[src*="/api/file/webdisk/"]'
 const PHOTO = resolve('test/fixtures/album/south-west.jpg')
@@ -65,11 +66,16 @@ test('a stranger signs in on the web site, and the page is no secure context', a
   ;[page, other] = await Promise.all([signIn(), signIn()])
   expect(await page.evaluate('isSecureContext')).toBe(false)
   expect(await page.$('.control--close')).toBeNull()
+  // The cookies alone make somebody known.
+  await page.waitForSelector('.center__title')
 })
 
 test('the first module of the account is shown, and the account does not stay in the address', async () => {
   const second = await site.open(`${SUITE}?openid=ann`, page.browserContext())
   await expect.poll(() => second.url()).toBe(`${site.origin}${SUITE}#/connection/index`)
+  await page.evaluate(`saveHomeFunSort(['screenshare'])`)
+  await second.goto(site.origin + SUITE)
+  await expect.poll(() => second.url()).toBe(`${site.origin}${SUITE}#/screenshare`)
   await second.close()
 })
 

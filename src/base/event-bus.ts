@@ -131,6 +131,7 @@ export interface BusEvents {
   [EVENT_BUS_ENUM.NOTES_RELOAD]: () => void
   [EVENT_BUS_ENUM.EVOKE_LOGIN]: (source?: 'connect') => void
   [EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG]: () => void
+  [EVENT_BUS_ENUM.CLEAR_CACHE]: () => void
   [EVENT_BUS_ENUM.CLOSE_MAIN_PANEL_DIALOG]: () => void
   [EVENT_BUS_ENUM.CHANGE_MAIN_PANEL_CLOSE_MODE]: (closeMode: string) => void
   [EVENT_BUS_ENUM.CHANGE_SETTING_CLOSE_MODE]: (closeMode: string) => void
@@ -156,6 +157,7 @@ export interface BusEvents {
   [EVENT_BUS_ENUM.QUIT_EVENT_CHECKT_CANCEL]: () => void
   /** The parameter text of the request. */
   [EVENT_BUS_ENUM.QUOR_SCREEN_CAPTURE]: (parameters: string) => void
+  [EVENT_BUS_ENUM.OPEN_SET_DIG_SCREEN]: () => void
   [EVENT_BUS_ENUM.SEND_MESSAGE_LISTEN_SPACE]: () => void
   [EVENT_BUS_ENUM.LISTEN_QUESTION_INFO]: () => void
   [EVENT_BUS_ENUM.QUIT_EVENT_REBIND]: () => void

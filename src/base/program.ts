@@ -11,6 +11,7 @@ const unknown: ProgramFacts = {
   appData: '',
   userData: '',
   temp: '',
+  pages: '',
 }
 let known: ProgramFacts | undefined
 

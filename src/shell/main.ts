@@ -24,7 +24,7 @@ import App from './frame/App.vue'
 import { appRouter } from './router/app-router'
 import { getAuthCode } from './start/auth-code'
 import { addDirectives } from './start/directives'
-import { logErrors } from './start/error-log'
+import { logErrors, logStartErrors } from './start/error-log'
 import { listenToMainProcess } from './start/main-process-messages'
 import { preparePage } from './start/page-globals'
 import { addPageMembers } from './start/page-members'
@@ -34,6 +34,7 @@ if (!getAuthCode()) start()
 
 function start() {
   preparePage()
+  logStartErrors()
   if (isWeb) startWebPage()
   else {
     // The main process sends its first messages as soon as this script has run.

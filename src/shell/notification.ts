@@ -8,10 +8,11 @@ import { receivePrompts } from '@/screens/connection/prompt/prompt'
 import { LanguageManager } from '@/state/language-manager'
 import { pinia } from '@/state/pinia'
 import { disconnectPromptRouter } from './router/disconnect-prompt-router'
-import { logErrors } from './start/error-log'
+import { logErrors, logStartErrors } from './start/error-log'
 import { preparePage } from './start/page-globals'
 
 preparePage()
+logStartErrors()
 receivePrompts()
 void showApp()
 

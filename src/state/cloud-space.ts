@@ -1,6 +1,6 @@
 /** Keeps in the store whether the account's cloud space is full or nearly so. */
-import { isLogin } from '@/base/common/user'
 import { useCommonStore } from './common-store'
+import { hasAccount } from './logged-in'
 
 /** In bytes. */
 export interface SpaceDetail {
@@ -16,7 +16,7 @@ const IS_SCARCE = 500 * MIB
 
 /** The caller passes the album API's question, since the album stands above this folder. */
 export async function listenerMsgCheckSpace(getPcSpaceModuleDetail: AskForDetail) {
-  const space = isLogin() ? getSpaceStatus(await getPcSpaceModuleDetail({ version: 'v1' })) : null
+  const space = hasAccount() ? getSpaceStatus(await getPcSpaceModuleDetail({ version: 'v1' })) : null
   if (space === 'SPACE_FULL' || space === 'SPACE_NOT_ENOUGH') {
     useCommonStore().SET_SPACE_STATUS({ status: true, data: space })
   } else forgetSpace()

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { memoryBackend, setStorageBackend } from '@/base/common/storage'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from './common-store'
+import { useScreenshareStore } from './screenshare-store'
 
 function startPage(stored: Record<string, unknown> = {}) {
   setStorageBackend(memoryBackend(stored))
@@ -61,4 +62,20 @@ test('settings of the coordination screens outlive the page', () => {
   setActivePinia(createPinia())
   expect(useCommonStore().coordinationSetDlgOpened).toBe(true)
   expect(useCommonStore().selectDeviceType).toBe(DeviceType.PHONE)
+})
+
+test.each([
+  [{ timeZoneOn: 0, timeZoneType: 'Europe/Rome' }, 'Asia/Shanghai'],
+  [{ timeZoneOn: 1, timeZoneType: 'Europe/Rome' }, 'Europe/Rome'],
+  [{ timeZoneOn: 1, timeZoneType: '' }, 'Asia/Shanghai'],
+])('with the settings %j the time zone is %s', (value, zone) => {
+  useCommonStore().PATCH_DATA({ key: 'appInfo', value })
+  expect(useCommonStore().timeZones).toBe(zone)
+})
+
+test('the screen share store keeps a copy under any key', () => {
+  const value = { width: 720 }
+  useScreenshareStore().SET_DATA({ key: 'size', value })
+  value.width = 0
+  expect(useScreenshareStore().$state).toEqual({ size: { width: 720 } })
 })

@@ -32,3 +32,11 @@ test('of several changes in a row the phones hear the last one', () => {
   expect(settled.mock.calls).toEqual([[{ lang: 'ar_EG', isRtl: true }]])
   expect(Storage.getItem('currentLanguage')).toBe('ar_EG')
 })
+
+test('a page keeps the first answer about its region', () => {
+  setStorageBackend(memoryBackend({ serverRoomLabel: 'eu1' }))
+  const answers = () => [LanguageManager.getServerRoomLabel(), LanguageManager.getIsStrictComp()]
+  expect(answers()).toEqual(['eu1', false])
+  setStorageBackend(memoryBackend({ serverRoomLabel: 'in', isStrictComp: true }))
+  expect(answers()).toEqual(['eu1', false])
+})

@@ -38,17 +38,17 @@ export const LanguageManager = {
     const stored = Storage.getItem('currentLanguage')
     language = isKnownLanguage(stored) ? stored : DEFAULT_LANGUAGE
     countryCode = Storage.getItem('countryCode') || 'cn'
-    showDirection()
-    tellStore()
+    handleDom()
+    sync()
   },
 
   chooseLanguage(region: string) {
     language = region
-    showDirection()
-    tellStore()
+    handleDom()
+    sync()
     if (!isWeb) {
       send(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, languageChange())
-      void tellPhones()
+      void sendMsgDebounce()
     }
     Storage.setItem('currentLanguage', language)
     Storage.setItem('isRtl', LanguageManager.isRtl)
@@ -63,17 +63,18 @@ export const LanguageManager = {
 
 const languageChange = (): LanguageChange => ({ lang: language, isRtl: LanguageManager.isRtl })
 
-function showDirection() {
+function handleDom() {
   document.documentElement.dir = LanguageManager.isRtl ? RtlScheme.RTL : RtlScheme.DEFAULT
   document.documentElement.lang = language
 }
 
-function tellStore() {
+/** Tells the store. */
+function sync() {
   useCommonStore().RECORD_LANG_MODE(language)
   useCommonStore().RECORD_RTL_MODE(LanguageManager.isRtl)
 }
 
-const tellPhones = useDebounceFn(() => eventBus.emit('language-settled', languageChange()), TELL_PHONES_AFTER_MS)
+const sendMsgDebounce = useDebounceFn(() => eventBus.emit('language-settled', languageChange()), TELL_PHONES_AFTER_MS)
 
 /** The main process stores these answers at each start. A page keeps the first that it reads. */
 function answers<K extends StorageKey>(question: string, key: K, absent: StoredValues[K]): () => StoredValues[K] {

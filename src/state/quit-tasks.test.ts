@@ -68,3 +68,11 @@ test('a quit that the user calls off is asked for again, and a failed or stopped
   quit()
   expect(await after(100)).toBe(true)
 })
+
+test('a task whose type is changed keeps its place in the queue', () => {
+  const [first, second] = [manager.enqueue(work('upload', 1)), manager.enqueue(work('save', 1))]
+  first.changeTaskType('confim_dialog')
+  expect(manager.peek()?.taskDetail).toMatchObject({ name: 'upload', type: 'confim_dialog' })
+  manager.dequeue(first)
+  expect([manager.size(), manager.peek()]).toEqual([1, second])
+})

@@ -85,7 +85,10 @@ export class QuitTaskManager {
   static getInstance = () => quitTaskManagerInstance
 
   enqueue(taskDetail: TaskDetail): Task {
-    const task = new Task({ ...taskDetail, id: newId() })
+    let id = newId()
+    // Two tasks of one millisecond may draw the same digits, and the end of one would drop the other from the queue.
+    while (this.eventQueue.some((queued) => queued.taskDetail.id === id)) id = newId()
+    const task = new Task({ ...taskDetail, id })
     send(APP_MESSAGE_ENUM.QUIT_FLAG_CHANGE)
     this.eventQueue.push(task)
     return task

@@ -19,6 +19,8 @@ export class AccountService implements CloudService {
   presumedToken: string | undefined = 'stand-in-token'
   /** The account's settings as JSON. */
   config = ''
+  /** The web build opens with the first of these modules. */
+  homeOrder = ['connection', 'note']
   /** Every token seen. An unknown one is accepted, so that a login outlives a restart of the stand-in. */
   readonly tokens = new Set<string>()
   readonly #ended = new Set<string>()
@@ -55,7 +57,8 @@ export class AccountService implements CloudService {
     }),
     '/account/getConfig': () => ({ config: this.config }),
     '/account/saveConfig': ({ body }) => void (this.config = (body as { config: string }).config),
-    '/note-api/account/getHomeFunSort': () => JSON.stringify(['connection', 'note']),
+    '/note-api/account/getHomeFunSort': () => JSON.stringify(this.homeOrder),
+    '/note-api/account/saveHomeFunSort': ({ body }) => void (this.homeOrder = (body as { funSort: string[] }).funSort),
     '/account/initAppConfig': () => undefined,
   }
 

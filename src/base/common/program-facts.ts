@@ -11,6 +11,8 @@ export interface ProgramFacts {
   userData: string
   /** The system's folder for temporary files. */
   temp: string
+  /** Holds the pages, and with them the files of `static/`. */
+  pages: string
 }
 
 declare module '@/platform/common/channels' {

@@ -14,6 +14,7 @@ export function answerProgramFacts() {
     appData: appPaths.appData,
     userData: appPaths.userData,
     temp: appPaths.temp,
+    pages: appPaths.pages,
   }))
   handle('program/architecture', getArchModule)
 }

@@ -74,6 +74,7 @@ const usualAnswers: Partial<Lookups> = {
     appData: 'C:\\数据',
     userData: '',
     temp: '',
+    pages: '',
   }),
   'computer/isSupportBleOrWlanConnect': () => true,
   'computer/hostName': () => 'stand-in-computer',

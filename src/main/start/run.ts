@@ -30,7 +30,7 @@ export async function run(browser: Browser, switches: StartSwitches) {
   logEverything()
   openStore()
   const opening = openShell(browser, {
-    pagesFolder: join(appPaths.exeDir, 'pages'),
+    pagesFolder: appPaths.pages,
     lastDisplay: Storage.getItem('lastDisplay'),
     onEnd: endWithBrowser,
   }).catch((error) => {

@@ -26,6 +26,9 @@ export const appPaths = {
   get exeDir(): string {
     return executableFolder
   },
+  get pages(): string {
+    return join(executableFolder, 'pages')
+  },
   /** What starts the program: the launcher of its package, or else the one that the build puts beside its folders. */
   get exePath(): string {
     const [packaged, built] =

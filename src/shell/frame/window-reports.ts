@@ -1,4 +1,4 @@
-/** What is reported when a window is minimised, maximised or closed. */
+/** What is reported when a window is minimised, maximised, collapsed or closed. */
 import { sendTask } from '@/analytics/entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { Storage } from '@/base/common/storage'
@@ -29,6 +29,10 @@ export function reportMaximize(window: { isMainWindow: boolean; moduleName: stri
     const app_name = otherWindowName(window.moduleName)
     sendTask({ eventId: EVENT.PC_SECONDARY_FULL_SCREEN, params: { ...params, app_name } })
   }
+}
+
+export function reportCollapse() {
+  sendTask({ eventId: EVENT.PC_COLLAPS_CHANGE, params: { click: '0' } })
 }
 
 /** The user is asked what closing the main window means. */

@@ -5,10 +5,10 @@
 import { createRouter, createWebHashHistory, type Router } from 'vue-router'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
-import { isLogin } from '@/base/common/user'
 import { eventBus } from '@/base/event-bus'
 import { shownRoute } from '@/base/shown-route'
 import { useCommonStore } from '@/state/common-store'
+import { hasAccount } from '@/state/logged-in'
 import { skipWebSite } from '@/state/web-site'
 import { featureRoutes } from '../features'
 import { fallBack } from './fall-back'
@@ -40,15 +40,13 @@ eventBus.on(
 /** The web build shows its screens only to somebody who is logged in; others are sent to the web site. */
 export function routerMiddwareInit(router: Router) {
   if (!isWeb) return
-  // A login on the web site is known by its cookies alone: the store has it, `Storage` doesn't.
-  const isKnown = () => isLogin() || Boolean(useCommonStore().userInfo.token)
   // The store isn't touched sooner: it reads `Storage` when it is made, and this runs before the page has set that up.
   router.beforeEach(async () => {
-    if (isKnown()) return true
+    if (hasAccount()) return true
     await useCommonStore()
       .GET_USER_DETAIL_INFO()
       .catch(() => {})
-    if (isKnown()) return true
+    if (hasAccount()) return true
     void skipWebSite()
     return new Promise<never>(() => {})
   })

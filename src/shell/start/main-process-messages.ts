@@ -62,4 +62,5 @@ function startMacServices() {
     return
   }
   hybridBridge('openMacAllService', undefined, () => commonLog('start server mac'))
+  commonLog('addServerEventByMac:SERVER_MESSAGE_ENUM.OPEN_DIALOG')
 }

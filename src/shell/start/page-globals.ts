@@ -5,10 +5,13 @@ import { fakeLogByWeb, type Logger } from '@/base/common/log'
 import { setStorageBackend } from '@/base/common/storage'
 import { initRenderLog } from '@/base/page-log'
 import { browserStorageBackend, startLiveStorage } from '@/base/page-storage'
+import { programFacts } from '@/base/program'
 
 declare global {
   /** The page's logger for encrypted lines. */
   var _encryptLog: Logger
+  /** The folder of the static files, with every backslash doubled. Absent in the web build. */
+  var __static: string | undefined
 }
 
 /** Without a main process the bridge's functions do nothing. */
@@ -20,6 +23,7 @@ export function preparePage() {
     return
   }
   startLiveStorage()
+  globalThis.__static = programFacts().pages.replaceAll('\\', '\\\\')
   const moduleName = globalThis.__metaData?.moduleName === 'welcome' ? 'welcome' : 'render'
   globalThis._log = initRenderLog({ moduleName })
   globalThis._encryptLog = initRenderLog({ moduleName, encrypt: true })

@@ -20,16 +20,9 @@ import { forgetSpace, listenerMsgCheckSpace } from '@/state/cloud-space'
 import { useCommonStore } from '@/state/common-store'
 import { reUploadLog } from '@/state/log-upload'
 import { isOnline } from '@/state/online-watch'
-import {
-  exportBrolaneReport,
-  isConfirmUpdateReport,
-  loginSuccesReport,
-  setBtnStateReport,
-  syncBtnState,
-  webStartEnter,
-} from '../frame/shell-reports'
 import { useSystemStore } from '@/state/system-store'
-import { reportEachDay, reportEntry, reportStart } from './usage-reports'
+import { exportBrolaneReport, isConfirmUpdateReport, loginSuccesReport, webStartEnter } from '../frame/shell-reports'
+import { brolaneUvReport, enterBrolaneReport, reportStart } from './usage-reports'
 
 export async function startPageWork() {
   eventBus.on(EVENT_BUS_ENUM.QUIT_NOTIFY, CommonMsgTips.quitAppTips)
@@ -41,14 +34,14 @@ export async function startPageWork() {
     reportStart()
     followSettings()
     // Not waited for: the database may be locked for seconds.
-    void useCommonStore().INIT_ACCOUNT_SETUP_INFO()
+    void readSettings()
     await initUserInfo()
     readLoginItem()
     commonLog(`current user isOldUserByeVersion:${isOldUserByeVersion()}`)
   }
   if (getISMainWindow()) allowTips()
   isOnline()
-  reportEntry()
+  enterBrolaneReport()
   if (isWeb) return
   reportUse()
   if (getISMainWindow()) reUploadLog()
@@ -56,15 +49,23 @@ export async function startPageWork() {
 
 async function readWebUser() {
   const store = useCommonStore()
-  if (!isLogin()) {
+  if (isLogin()) {
+    await store.GET_USER_INFO()
+    await store.INIT_ACCOUNT_SETUP_INFO()
+  } else {
     await store.GET_USER_DETAIL_INFO().catch(() => {})
+    if (!store.userInfo.token) return
     // Somebody known by their cookies alone has settings too: the first save would replace them with the defaults.
-    if (store.userInfo.token) await store.GET_APP_CONFIG(store.userInfo.openId)
-    return
+    await store.GET_APP_CONFIG(store.userInfo.openId)
   }
-  await store.GET_USER_INFO()
-  await store.INIT_ACCOUNT_SETUP_INFO()
   webStartEnter()
+}
+
+/** The switches are reported only once they are read: until then the store holds their defaults. */
+async function readSettings() {
+  const store = useCommonStore()
+  await store.INIT_ACCOUNT_SETUP_INFO()
+  brolaneUvReport(store.appInfo)
 }
 
 async function initUserInfo() {
@@ -102,16 +103,13 @@ function allowTips() {
 }
 
 function reportUse() {
-  const { appInfo } = useCommonStore()
   exportBrolaneReport()
   on(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT, () => {
     if (useSystemStore().sys.isWin) void checkSpace()
     exportBrolaneReport()
   })
   Storage.setItem('notificationDownloadImage', false)
-  reportEachDay()
-  setBtnStateReport(appInfo)
-  syncBtnState(appInfo)
+  commonLog('notificationDownloadImage is reset')
   isConfirmUpdateReport()
 }
 

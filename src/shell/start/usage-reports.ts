@@ -5,7 +5,10 @@ import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { isLogin, storedLogin } from '@/base/common/user'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
+import type { AppInfo } from '@/data/common/app-info'
 import { invoke } from '@/platform/channels'
+import { hasAccount } from '@/state/logged-in'
+import { setBtnStateReport, syncBtnState } from '../frame/shell-reports'
 
 /** By then the connect service has been asked for the computer's adapters. */
 const ENTRY_AFTER_MS = 2000
@@ -19,12 +22,12 @@ export function reportStart() {
   Storage.setItem('updateNow', 0)
 }
 
-export function reportEntry() {
+export function enterBrolaneReport() {
   setTimeout(isWeb ? reportWebEntry : reportDesktopEntry, ENTRY_AFTER_MS)
 }
 
 function reportWebEntry() {
-  sendTask({ eventId: EVENT.WEB_ENTER_APP, params: { quor_account: Number(isLogin()) } })
+  sendTask({ eventId: EVENT.WEB_ENTER_APP, params: { quor_account: Number(hasAccount()) } })
 }
 
 async function reportDesktopEntry() {
@@ -57,8 +60,11 @@ async function reportDesktopEntry() {
   sendTask({ eventId: EVENT.PC_HARDWARE_INFO, params: hardware })
 }
 
-export function reportEachDay() {
+/** Reports the use now and once a day, and the switches once. */
+export function brolaneUvReport(appInfo: AppInfo) {
   const report = () => sendTask({ eventId: EVENT.PC_UV_REOPRT })
   report()
   setInterval(report, DAY_MS)
+  setBtnStateReport(appInfo)
+  syncBtnState(appInfo)
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import { UPDATE_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
+import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags'
 import { UpgradeWay, type UpdateInfo } from '@/base/common/update-offer'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
@@ -134,6 +135,20 @@ test('while the settings show the update, no dialog covers them until they ask f
   expect(flow.showUpdateDig.value).toBe(false)
   eventBus.emit(EVENT_BUS_ENUM.SILENT_DOWNLOAD, true, { test: true, info })
   expect(flow.showUpdateDig.value).toBe(true)
+})
+
+test('once the settings have asked, the dialog shows the release of the latest check', () => {
+  offer()
+  eventBus.emit(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, true)
+  for (const version of ['2.0.0', '2.0.1'])
+    tell(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, { test: true, info: { ...info, version } })
+  expect(flow.offered.value?.version).toBe('2.0.1')
+})
+
+test('a flow that is loaded after the start of the page leaves the network tip on', () => {
+  setEnableGloblaTips('netWork', true)
+  scope.run(useUpdateFlow)
+  expect(isEnableGloblaTips('netWork')).toBe(true)
 })
 
 test('the dialog gets the size and the notes in the language of the page', () => {

@@ -45,6 +45,13 @@ function updateReport(isOptional: boolean, button: Button) {
   sendTask({ eventId: isOptional ? EVENT.PC_CLICK_RESTART_NOW : EVENT.PC_CLICK_FORCED_UPDATATE, params: { button } })
 }
 
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** An update has been downloaded, and `Storage` has its path under this name. */
+    updateDir: () => void
+  }
+}
+
 const { PROCESS, CANCEL, COMPLETE } = UPGRADE_STATUS_ENUM
 
 export function useUpdateFlow() {
@@ -69,7 +76,7 @@ export function useUpdateFlow() {
   let setUpdateClick = false
   /** macOS: the last installation failed for want of an administrator's rights. */
   let unauthorizer = false
-  let isGuideShown = false
+  let showBubbledig = false
 
   const isForced = () => state.offered?.upgradeWay === UpgradeWay.FORCED
   const closeApp = () => send(APP_MESSAGE_ENUM.CLOSE_APP)
@@ -85,8 +92,8 @@ export function useUpdateFlow() {
   }
 
   function showGuideOnce() {
-    if (!isGuideShown) eventBus.emit(EVENT_BUS_ENUM.SHOW_GUIDE_BUBBLE)
-    isGuideShown = true
+    if (!showBubbledig) eventBus.emit(EVENT_BUS_ENUM.SHOW_GUIDE_BUBBLE)
+    showBubbledig = true
   }
 
   // Looking for an update.
@@ -107,9 +114,11 @@ export function useUpdateFlow() {
   useBusEvent(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, (isTakenOver) => {
     isShowAppDig = isTakenOver
     checkUpdate()
-    once(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (found) => {
-      if (found.test) state.offered = found.info
-    })
+  })
+
+  /** The answer to every later check. */
+  useChannel(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, (found) => {
+    if (isShowAppDig && found.test) state.offered = found.info
   })
 
   useBusEvent(EVENT_BUS_ENUM.SILENT_DOWNLOAD, (isClicked, found) => {
@@ -163,6 +172,7 @@ export function useUpdateFlow() {
     offerRestart()
     unauthorizer = false
     Storage.setItem('updateDir', { updateDir: info.downloadedFile })
+    eventBus.emit('updateDir')
   })
 
   function offerRestart() {
@@ -270,8 +280,9 @@ export function useUpdateFlow() {
       if (!isForced() && isDownloading) stopDownLoad()
       store.HAS_UPDATER_RED_DOT(false)
     },
-    { immediate: true },
   )
+  // Not by running the watcher at once: that would switch off the network tip which the page's start has switched on.
+  if (store.netStatus) checkUpdate()
 
   /** A forced download that moves again has its network back. */
   watch(

@@ -36,7 +36,9 @@ export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }
     void store.LOG_OUT()
     initModal()
     eventBus.emit(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG)
-    if (!isWeb) void AvatarManager.Delete()
+    if (isWeb) return
+    void AvatarManager.Delete()
+    eventBus.emit(EVENT_BUS_ENUM.CLEAR_CACHE)
   }
 
   function cancelLogOut() {

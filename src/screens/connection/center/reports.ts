@@ -8,16 +8,16 @@ import {
   GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT as GAME_EVENT,
 } from '@/analytics/events'
 import { sendGameTask } from '@/analytics/game-task'
-import { isLogin } from '@/base/common/user'
 import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
+import { hasAccount } from '@/state/logged-in'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const SHOWN_MS = 500
 
 export function reportShown() {
-  sendTask({ eventId: isLogin() ? EVENT.CONNECT_LOGINED_INDEX_SHOW : EVENT.CONNECT_UNLOGIN_INDEX_SHOW })
+  sendTask({ eventId: hasAccount() ? EVENT.CONNECT_LOGINED_INDEX_SHOW : EVENT.CONNECT_UNLOGIN_INDEX_SHOW })
 }
 
 export function useCenterReports() {
