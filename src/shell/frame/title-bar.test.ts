@@ -11,7 +11,7 @@ vi.mock('@/base/bridge')
 test.each([
   [undefined, true],
   [false, false],
-])('with the bar stored as expanded: %s, the window collapses to a wide bar: %s', (stored, isExpand) => {
+])('with the bar stored as expanded: %s, the window collapses to a wide bar: %s', async (stored, isExpand) => {
   setStorageBackend(memoryBackend({ isExpand: stored }))
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
   const app = createApp(HeaderPC).use(router)
@@ -21,5 +21,7 @@ test.each([
 
   expect(useSystemStore().win.isCollapse).toBe(true)
   expect(hybridBridge).toHaveBeenLastCalledWith('collapse', { isExpand, isCollapse: false })
+  // The report's code must not arrive after the test's end.
+  await vi.dynamicImportSettled()
   app.unmount()
 })
