@@ -1,5 +1,6 @@
 /** Keeps the engine's parser and sanitizer from changing a note on its way in and out. */
 import type { AstNode, Editor } from 'hugerte'
+import { settleEdgeBlanks } from './edge-blanks'
 import { isActiveAttribute } from './shared/active-content'
 import { FILLER, findAll, isElement, rename, unwrap } from './shared/dom'
 import { fire } from './shared/events'
@@ -31,7 +32,11 @@ export function keepStoredForm(editor: Editor) {
     // The engine strips the character and keeps the reference.
     event.content = event.content.replaceAll(FILLER, '&#xFEFF;')
   })
-  editor.on('PreProcess', ({ node }) => shelterAttributes(node))
+  editor.on('PreProcess', ({ node, selection }) => {
+    shelterAttributes(node)
+    // A selection's edges are not those of a line.
+    if (!selection) settleEdgeBlanks(editor, node)
+  })
 
   editor.on('PreInit', () => {
     for (const parser of [editor.parser, editor.serializer]) parser.addNodeFilter(NOTE_SELECTOR, restoreAttributes)

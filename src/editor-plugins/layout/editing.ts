@@ -15,6 +15,7 @@ const REVEAL_MS = 30
 const ENTRY_MS = 400
 const MARK_TEXTS_MS = 30
 const MEASURED = '.plugin-layout-border-title, .plugin-layout-waterfall-con, .plugin-layout-waterfall-item'
+const BLOCK_COMMAND = /^Insert(\w+List|QnoteTable|Layout|Divider)$/i
 
 export function layoutEditing(editor: Editor) {
   const slots = new PictureSlots(editor)
@@ -45,6 +46,12 @@ export function layoutEditing(editor: Editor) {
   editor.on('keyup', () => later(editor, 0, markIfInLayout))
   editor.on('PreInit', () => editor.serializer.addTempAttr('data-label-show'))
   editor.on('NodeChange', ({ element }) => markSelected(editor, element))
+  // A date is one paragraph. A block in it would be lost when the note is saved or opened.
+  editor.on('BeforeExecCommand', (event) => {
+    if (BLOCK_COMMAND.test(event.command) && editor.selection.getNode().closest('[data-qnote-key="date"]')) {
+      event.preventDefault()
+    }
+  })
   delegateEvent(editor, LAYOUT, 'click', (_block, event) => event.stopPropagation())
   addEditPopover(editor, slots, refresh)
   ignoreDrawingInUndo(editor, { hint: 'plugin-layout', selector: LAYOUT, essence: storedValuesOf })

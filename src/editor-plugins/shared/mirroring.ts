@@ -15,7 +15,8 @@ export function mirrorInRightToLeftText(editor: Editor, selector: string) {
 }
 
 function update(root: HTMLElement | null, selector: string) {
-  if (!root) return
+  // Searching a long note's text costs far more than finding that it has nothing to turn.
+  if (!root?.querySelector(selector)) return
   const hasSuchText = RIGHT_TO_LEFT_LETTER.test(root.textContent)
   for (const element of findAll(root, hasSuchText ? selector : `[${MIRRORED}]`)) {
     if (runsRightToLeft(element)) element.setAttribute(MIRRORED, '1')

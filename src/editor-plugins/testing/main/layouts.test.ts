@@ -85,6 +85,14 @@ test('a part that is emptied shows its placeholder again, and Backspace stays in
   expect(await content()).toBe(layout('border', part('title', 'c') + part('desc', 'b')))
 })
 
+test('a date takes no list and no table', async () => {
+  const dated = (date: string) => layout('symbol', part('title', 't') + part('date', date) + part('paragraph', 'a'))
+  await load(dated('03^21'))
+  await run('InsertOrderedList')
+  await run('InsertQnoteTable')
+  expect(await content()).toBe(dated('0321'))
+})
+
 test('the counter takes a card away and gives it back; the cards never overlap', async () => {
   await load(layout('waterfall', cards('a', 'long<br>long<br>long<br>long', 'c')))
   await settle()

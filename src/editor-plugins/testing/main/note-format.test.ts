@@ -38,6 +38,16 @@ test.each([
   expect(await content()).toBe(saved)
 })
 
+test.each([
+  ['that shows behind a filler is kept', '<strong>\uFEFF</strong> a', '&nbsp;a'],
+  ['that never shows is dropped', '<strong></strong> a <em>\uFEFF</em><br>', 'a'],
+  ['inside a format stays as it is', '<strong> a </strong>', '<strong> a </strong>'],
+])('a blank at the edge of a line %s', async (_name, edited, saved) => {
+  await load('<p>a</p>')
+  await page.evaluate((html) => void (editor.getBody().lastElementChild!.innerHTML = html), edited)
+  expect(await content()).toBe(`<p>${saved}</p>`)
+})
+
 test('active content neither runs nor is saved', async () => {
   const attack = 'top.attacked=1'
   const active =

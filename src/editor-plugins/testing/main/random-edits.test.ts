@@ -63,6 +63,20 @@ function withoutOwnLook(body: string) {
   return body.replace(ownTags, '')
 }
 
+/** Loading makes one list of neighbours of the same kind and style. */
+function withListsJoined(xml: string) {
+  const open: string[] = []
+  return xml.replace(
+    /<\/(?:ol|ul|qnote-todo)>(<(?:ol|ul|qnote-todo)\b[^>]*>)?|<(?:ol|ul|qnote-todo)\b[^>]*>/g,
+    (tags, next?: string) => {
+      const closed = tags.startsWith('</') ? open.pop() : undefined
+      const opened = closed ? next : tags
+      if (opened) open.push(opened)
+      return opened === closed ? '' : tags
+    },
+  )
+}
+
 const seeds = process.env.EDIT_SEEDS?.split(',').map(Number) ?? [1, 2, 3, 20, 31]
 
 test.each(seeds)('random edits %i throw nothing, are saved as they load, and can be undone', async (seed) => {
@@ -88,14 +102,13 @@ test.each(seeds)('random edits %i throw nothing, are saved as they load, and can
   expect(await savedNote(), done.join()).toBe(ALL_ELEMENTS)
 
   await load(edited, '')
-  // A space at the edge of a line and a line break in an empty one are invisible, and loading settles them.
+  // The line break in an empty line is invisible, and loading settles it.
   const meaning = (xml: string) =>
     xml
       .replace(/(?<=<(?:p|table-td)\b[^>]*>)<br>(?=<\/)/g, '')
-      .replace(/ +(?=<\/(?:p|li|todo-item)>|<qnote-(?:divider|layout|table))|(?<=<(?:p|li|todo-item)\b[^>]*>) +/g, '')
       .replace(/<qnote-underline.*?<\/qnote-underline>/g, withoutOwnLook)
   const again = await savedNote()
-  expect(meaning(again), done.join()).toBe(meaning(edited))
+  expect(meaning(again), done.join()).toBe(meaning(withListsJoined(edited)))
   await load(again, '')
   expect(await savedNote(), done.join()).toBe(again)
 })
