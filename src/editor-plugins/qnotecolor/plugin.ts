@@ -38,6 +38,9 @@ const FORMATS: Record<string, Formats.Format> = {
   qnotesearch: { inline: 'qnote-search', exact: true },
 }
 
+/** Class and style say what these are: a table's cell, a ticked to-do, a lettered list. Clearing formats spares them. */
+const STRUCTURE = '[contenteditable], [data-qnote-tag], li.done, [style*="list-style-type"]'
+
 export default function qnotecolor(editor: Editor) {
   editor.contentStyles.push(colourStyles(editor))
   editor.on('PreInit', () => {
@@ -45,7 +48,11 @@ export default function qnotecolor(editor: Editor) {
     formatter.register(FORMATS)
     formatter.register('removeformat', [
       { selector: 'qnote-underline,qnote-mark,span[vcolor]', remove: 'all', split: true, expand: false, deep: true },
-      ...formatter.get('removeformat')!,
+      ...formatter
+        .get('removeformat')!
+        .map((rule) =>
+          'selector' in rule && rule.selector === '*' ? { ...rule, selector: `:not(${STRUCTURE})` } : rule,
+        ),
     ])
   })
   editor.on('BeforeExecCommand', () => closeUsedCaretFormat(editor))

@@ -3,6 +3,7 @@ import type { Editor } from 'hugerte'
 import { findAll, LIST } from '../shared/dom'
 import { sendTask } from '../shared/events'
 import { option } from '../shared/options'
+import { joinParagraphAndItem } from './join-lines'
 import { addListButtons, addListCommands, runTypedShortcut } from './list-commands'
 import { backspaceDelete } from './list-deletion'
 import { keepingSelection } from './range-markers'
@@ -13,6 +14,7 @@ export default function qnotelists(editor: Editor) {
   editor.on('PreInit', () => convertTodoLists(editor))
   editor.on('init', () => tickOnClick(editor))
   handleKeys(editor)
+  joinParagraphAndItem(editor)
   editor.on('NewBlock', ({ newBlock }) => {
     // The engine also reports a block that it has just replaced by another.
     if (newBlock.isConnected && newBlock.matches('li')) continueList(editor, newBlock)

@@ -144,6 +144,16 @@ test.each([
   expect(await content()).toBe(`<p>${after}</p>`)
 })
 
+test('clearing formats keeps the cells of a table, a tick and the kind of a list', async () => {
+  const blocks =
+    '<qnote-table filename="t"><table-tr><table-td>cell</table-td></table-tr></qnote-table>' +
+    '<qnote-todo><todo-item done="true">done</todo-item></qnote-todo>' +
+    '<ol style="list-style-type: lower-alpha;"><li>lettered</li></ol>'
+  await load(`<p><em>[a</em></p><p style="text-align: center;">c</p>${blocks}<p>b]</p>`)
+  await run('RemoveFormat')
+  expect(await content()).toBe(`<p>a</p><p>c</p>${blocks}<p>b</p>`)
+})
+
 test('a note is exported with its title and colours', async () => {
   await load('<p><span vcolor="red">a</span></p>')
   const html = await page.evaluate(`new Promise((done) => {

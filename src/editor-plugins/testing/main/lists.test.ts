@@ -10,6 +10,7 @@ const ul = (...texts: string[]) => `<ul>${items(...texts)}</ul>`
 const ol = (...texts: string[]) => `<ol>${items(...texts)}</ol>`
 const todo = (text: string, done = false) => `<todo-item done="${done}">${text}</todo-item>`
 const todos = (...entries: string[]) => `<qnote-todo>${entries.join('')}</qnote-todo>`
+const marked = (text: string) => `<qnote-mark vcolor="yellow">${text}</qnote-mark>`
 const UNKNOWN = '<qnote-unknown>x</qnote-unknown>'
 
 // "!" is typed afterwards, and shows where the caret was.
@@ -82,6 +83,9 @@ test.each([
   ['Delete', ul('a^', `b${ul('c')}`), ul(`a!b${ul('c')}`)],
   ['Delete', ul(`a^${ul('b')}`), ul('a!b')],
   ['Delete', ul('^', 'b'), ul('!b')],
+  ['Delete', `${ul('a^')}<p>${marked('b')}</p>${ul('c')}`, ul(`a!${marked('b')}`, 'c')],
+  ['Delete', `<p>a^</p>${ul(marked('b'))}`, `<p>a!${marked('b')}</p>`],
+  ['Backspace', `${ul('a')}<p>${marked('^b')}</p>`, ul(`a!${marked('b')}`)],
   ['Enter', todos(todo('a^', true)), todos(todo('a', true), todo('!'))],
   ['Enter', todos(todo('a'), todo('^')), `${todos(todo('a'))}<p>!</p>`],
   ['Enter', ol('a^b'), ol('a', '!b')],
