@@ -86,7 +86,7 @@ test('a note that is left empty is gone, and an unknown one says so', async () =
 test('files and a running recording are stored when the program quits, and show and play after a restart', async () => {
   const before = storedNotes().map(({ guid }) => guid)
   const frame = await openNote()
-  const [chooser] = await Promise.all([program.page.waitForFileChooser(), program.page.click('[aria-label="图片"]')])
+  const [chooser] = await Promise.all([program.page.waitForFileChooser(), program.page.click('[aria-label="Picture"]')])
   await chooser.accept([PICTURE, resolve('test/fixtures/red-then-blue.mp4')])
   await frame.waitForSelector('.plugin-video:not(.prehide)')
   await program.page.evaluate(`$editor.execCommand('InsertQnoteAudio')`)
@@ -158,13 +158,19 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
   await frame.waitForSelector('p::-p-text(three)')
   await expect.poll(stored).toContain('<p>three</p><p>mine typed</p>')
 
+  // Saved when the sync has stored its text, and the page has yet to read it.
+  await changeOnPhone('<p>three</p>', '<p>three</p><p>late</p>')
+  await page.keyboard.type(' on')
+  await frame.waitForSelector('p::-p-text(late)')
+  expect(stored()).toContain('<p>three</p><p>late</p><p>mine typed on</p>')
+
   await page.evaluate(`{
     const { prototype } = FileManager.FileUpload
     const { start } = prototype
     const held = new Promise((resolve) => (globalThis.releaseFiles = resolve))
     prototype.start = function () { return held.then(() => start.call(this)) }
   }`)
-  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('[aria-label="图片"]')])
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('[aria-label="Picture"]')])
   await chooser.accept([PICTURE])
   await frame.waitForSelector('[data-file-done="0"]')
   await page.evaluate(`$editor.execCommand('InsertQnoteAudio')`)
@@ -182,23 +188,22 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
     frame.$$eval('[data-plugin-id]:has([data-file-uid])', (blocks) => blocks.map((each) => each.className))
   await expect.poll(states).toEqual(['plugin-image plugin-mode', 'plugin-audio'])
   await leave()
-  expect(stored()).toMatch(/config><p>four<\/p><p>mine typed.*<qnote-image.*<qnote-audio/)
+  expect(stored()).toMatch(/config><p>four<\/p><p>late<\/p><p>mine typed.*<qnote-image.*<qnote-audio/)
   using database = new DatabaseSync(join(databases, Note_DB), { timeout: 5000 })
   expect(database.prepare('SELECT guid FROM Resource WHERE noteGuid = ? AND deleted = 1').all(guid)).toHaveLength(2)
 })
 
 test('the main page opens the stand-alone page', async () => {
-  await program.page.evaluate(`void window.open('/editor/index.html')`)
-  const page = await (await program.browser.waitForTarget((target) => target.url().includes('/editor/'))).page()
-  await page!.waitForFunction('globalThis.repair')
-  expect(await page!.evaluate(`[typeof FileManager.FileUpload, repair('<p><u>a</u></p>')]`)).toEqual([
+  const page = await program.openWindow('/editor/index.html', 'Tolvane')
+  await page.waitForFunction('globalThis.repair')
+  expect(await page.evaluate(`[typeof FileManager.FileUpload, repair('<p><u>a</u></p>')]`)).toEqual([
     'function',
     '<p><span style="text-decoration: underline;">a</span></p>',
   ])
 
-  const [chooser] = await Promise.all([page!.waitForFileChooser(), page!.click('button::-p-text(图片)')])
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('button::-p-text(图片)')])
   await chooser.accept([PICTURE])
-  const frame = await (await page!.$('iframe'))!.contentFrame()
+  const frame = await (await page.$('iframe'))!.contentFrame()
   await frame.waitForSelector('.plugin-image:not(.prehide, .load-error)')
   expect(readdirSync(join(data, 'halvorn', 'data', 'Note', 'Resource'))).not.toEqual([])
 })

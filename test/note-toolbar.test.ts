@@ -49,34 +49,34 @@ async function choose(tool: string, choice: string) {
 
 test('what the phone makes is inserted and saved', async () => {
   const pictures = () => String(storedNote().contentNote).split('<qnote-image').length - 1
-  await choose('插入', '文档扫描')
+  await choose('Insert', '文档扫描')
   await expect.poll(() => storedNote().contentNote).toContain('A text from the phone')
   for (const [before, choice] of ['拍照', '图片或视频', '涂鸦'].entries()) {
-    await choose('插入', choice)
+    await choose('Insert', choice)
     await expect.poll(pictures).toBe(before + 1)
   }
   expect(storedNote().contentNote).toContain('_tuya.png')
 })
 
 test('skin and reminder are stored with the note', async () => {
-  await choose('背景', '天空')
-  await choose('提醒', '确定')
+  await choose('Background', 'Sky')
+  await choose('Reminder', 'OK')
   await expect.poll(() => storedNote().alarmTime).toBeGreaterThan(Date.now())
   expect(storedNote().bgColor).toBe(15)
-  await choose('提醒', '删除提醒')
+  await choose('Reminder', 'Delete reminder')
   await expect.poll(() => storedNote().alarmTime).toBe(0)
 })
 
 test('the note is exported with its text and pictures', async () => {
   async function exported(choice: string) {
     const path = join(world.program.data, choice)
-    await choose('更多', choice)
+    await choose('More', choice)
     await until(() => world.program.shown('dialogs', 0), 'the save dialog')
     await world.program.ask(['shown', 'dialogs', 0, 'answer'], [path])
     await until(() => existsSync(path), 'the file')
     return readFileSync(path)
   }
-  const word = unzipSync(await exported('Word'))
+  const word = unzipSync(await exported('as Word'))
   expect(strFromU8(word['word/document.xml']!)).toContain('A text from the phone')
   expect(Object.keys(word).join()).toContain('media/')
   expect((await exported('PDF')).toString('latin1')).toMatch(/^%PDF-[^]*\/Image/)
@@ -112,11 +112,11 @@ test('a missing picture shows once its file is back, can be viewed large, and is
 test('waiting for the phone ends with the bubble’s button, and with the connection', async () => {
   phone.behaviour.silent = true
   await frame.click('qnote-search')
-  await choose('插入', '拍照')
+  await choose('Insert', '拍照')
   await frame.locator('.plugin-bubble__btn').click()
   await frame.waitForSelector('.plugin-bubble', { hidden: true })
 
-  await choose('插入', '拍照')
+  await choose('Insert', '拍照')
   await frame.waitForSelector('.plugin-bubble')
   await phone.close()
   await frame.waitForSelector('.plugin-bubble', { hidden: true })

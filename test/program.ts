@@ -54,9 +54,33 @@ export class Program {
     const program = Program.run({ ...options, switches: ['--remote-debugging-port=0', ...(options.switches ?? [])] })
     await program.mounted()
     const [port] = readFileSync(join(program.data, 'halvorn', 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
-    program.browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
-    program.page = (await program.browser.pages()).find((page) => page.url().includes('/index.html'))!
+    await program.attach(`http://127.0.0.1:${port}`)
     return program
+  }
+
+  private async attach(browserURL: string) {
+    this.browser = await connect({ browserURL, defaultViewport: null })
+    this.page = (await this.browser.pages()).find((page) => page.url().includes('localhost/index.html'))!
+  }
+
+  /**
+   * Has the main page open one of the program's pages, which has this title. A new window waits for its debuggers, and
+   * the first to answer lets it run. Puppeteer may do so before the program serves its pages there, which ends on the
+   * browser's error page. So it is disconnected meanwhile, and `page` and `browser` are new afterwards.
+   */
+  async openWindow(path: string, title: string): Promise<Page> {
+    const browserURL = `http://${new URL(this.browser.wsEndpoint()).host}`
+    type Listed = { url: string; title: string; webSocketDebuggerUrl: string }
+    const list = async () => (await (await fetch(`${browserURL}/json/list`)).json()) as Listed[]
+    const opener = (await list()).find(({ url }) => url === this.page.url())!
+    await this.browser.disconnect()
+    const socket = new WebSocket(opener.webSocketDebuggerUrl)
+    const params = { expression: `void open('${path}')`, userGesture: true }
+    socket.onopen = () => socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+    await until(async () => (await list()).some((each) => each.url.endsWith(path) && each.title === title), path)
+    socket.close()
+    await this.attach(browserURL)
+    return (await this.browser.pages()).find((page) => page.url().endsWith(path))!
   }
 
   /** Waits for the main window's page. An earlier run with the same data may have left its own lines in the log. */

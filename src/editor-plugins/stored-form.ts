@@ -1,22 +1,19 @@
 /** Keeps the engine's parser and sanitizer from changing a note on its way in and out. */
 import type { AstNode, Editor } from 'hugerte'
 import { settleEdgeBlanks } from './edge-blanks'
+import { parseNoteXml } from '@/notes/text/parse-xml'
 import { isActiveAttribute } from './shared/active-content'
 import { FILLER, findAll, isElement, rename, unwrap } from './shared/dom'
 import { fire } from './shared/events'
-import { createNode, descendants, parseInert } from './shared/markup'
+import { createNode, descendants } from './shared/markup'
 import { NOTE_ELEMENTS } from './shared/note-elements'
 
 const NOTE_SELECTOR = NOTE_ELEMENTS.join()
-/** HTML knows no empty-element tags: `<qnote-config/>` would swallow the rest of the note. */
-const EMPTY_ELEMENT_TAG = /<([a-z]\w*-[\w-]+)((?:\s(?:"[^"]*"|'[^']*'|[^"'<>])*?)?)\/>/gi
 /** Blocks of other programs' HTML. Only paragraphs, lists and note elements are saved at the top level. */
 const FOREIGN_BLOCK =
   'div, h1, h2, h3, h4, h5, h6, pre, blockquote, address, center, section, article, main, header, footer, aside, nav, ' +
   'figure, figcaption, details, summary, fieldset, table, caption, thead, tbody, tfoot, tr, td, th, li, dt, dd'
 const SHELTER_PREFIX = 'qnote-sheltered.'
-
-export const parseNoteXml = (xml: string) => parseInert(xml.replace(EMPTY_ELEMENT_TAG, '<$1$2></$1>'))
 
 export function keepStoredForm(editor: Editor) {
   editor.on('BeforeSetContent', (event) => {

@@ -2,30 +2,32 @@
 import type { Editor } from 'hugerte'
 import { hybridBridgeAsync } from '@/base/bridge'
 import { commonLog } from '@/base/common/log'
+import { t } from '@/base/texts'
+import { computeTilteForExport } from '@/notes/services/note-titles'
+import type { Note } from '@/notes/common/records'
 import { chooseSavePath, write } from '@/platform/files'
-import { noteTitle } from '../note-document'
+import { colourMapVariables } from '../shared/colours'
 import { CONFIG_BLOCK, findAll, TRANSIENT } from '../shared/dom'
 import { errorText, showMessage } from '../shared/events'
+import { openNote } from './note-settings'
 
 const EXTENSIONS = { word: 'docx', pdf: 'pdf' }
 type ExportType = keyof typeof EXTENSIONS
 
-const NOT_IN_FILE_NAMES = /[\\/:*?"<>|]/g
-
 export async function exportNote(editor: Editor, type: ExportType) {
   try {
-    const name = noteTitle(editor).replace(NOT_IN_FILE_NAMES, ' ').trim() || '笔记'
+    const name = await computeTilteForExport(openNote() as Note)
     const contentStr = await preparedHtml(editor, type)
     const path = await chooseSavePath(`${name}.${EXTENSIONS[type]}`)
     if (!path) return
-    showMessage(editor, 'info', '正在导出…')
+    showMessage(editor, 'info', t('home.note-exporting'))
     const { data, msg } = await hybridBridgeAsync('common/triggerExportFile', { contentStr, type })
     if (!data) throw new Error(msg)
     await write(path, data)
-    showMessage(editor, 'success', '导出成功')
+    showMessage(editor, 'success', t('home.note-exported'))
   } catch (error) {
     commonLog(`The note could not be exported: ${errorText(error)}`, 'error')
-    showMessage(editor, 'error', '导出失败')
+    showMessage(editor, 'error', t('home.note-export-failed'))
   }
 }
 
@@ -45,6 +47,12 @@ function printCopy(editor: Editor): Document {
   const copy = editor.getDoc().cloneNode(true) as Document
   for (const unwanted of findAll(copy.body, `${TRANSIENT}, ${CONFIG_BLOCK}`)) unwanted.remove()
   for (const selected of findAll(copy.body, '[data-mce-selected]')) selected.removeAttribute('data-mce-selected')
+  // On the screen these are drawn on a canvas, which covers only the window and is copied empty.
+  const markColours = colourMapVariables(editor, 'font')
+  for (const mark of findAll(copy.body, 'qnote-mark:not([type="1"])')) {
+    mark.style.background =
+      markColours[`--font-mark-${mark.getAttribute('vcolor')}`] ?? markColours['--font-mark-yellow']!
+  }
   copy.documentElement.setAttribute('style', 'print-color-adjust: exact')
   copy.body.classList.remove('toggle-word-count')
   return copy

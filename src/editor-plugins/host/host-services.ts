@@ -7,6 +7,7 @@ import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
 import { openBrowser } from '@/base/system-calls'
+import { t } from '@/base/texts'
 import { getPeviewUrl, statFile } from '@/data/files'
 import { sourcePath } from '@/data/files/source-path'
 import { getResourceMap } from '@/notes/services/resource-lookups'
@@ -23,7 +24,7 @@ const MAIN_BUTTON = 1
 export function provideHostServices(editor: Editor) {
   for (const name of ['ShowMessage', 'showMessage'] as const)
     listen(editor, name, ({ message, msType }) => showToast(message, msType))
-  listen(editor, 'InsertSuccessNotice', () => showToast('插入成功', 'success'))
+  listen(editor, 'InsertSuccessNotice', () => showToast(t('home.note-inserted'), 'success'))
   listen(editor, 'PageZoomChange', ({ zoom }) => showToast(`${zoom * 100}%`, 'info', ZOOM_NOTICE_MS))
   listen(editor, '_log', ({ message }) => commonLog(message))
   listen(editor, 'sendTask', ({ name, params }) => {

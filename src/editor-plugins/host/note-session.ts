@@ -12,16 +12,15 @@ import { saveNoteTaskBeforeLeave, sendTrackingIfNoteChange } from '@/notes/servi
 import { getOneNoteContentService, setCurrentNoteNeedUpdate } from '@/notes/services/note-content'
 import { changeListedNote, findNoteByGuid, isKnownNote } from '@/notes/services/note-list'
 import { useNoteStore } from '@/notes/store/note-store'
+import { mergeEdit } from '@/notes/text/merge-edit'
+import { columnsOf, documentOf } from '@/notes/text/note-record'
 import { loadNote, readAfterEdits, readNote } from '../note-document'
-import { errorText, fire, later } from '../shared/events'
+import { errorText, later } from '../shared/events'
 import { attachmentsOf } from './attachments'
-import { mergeEdit } from './merge-edit'
-import { documentOf, fieldsOf } from './note-record'
+import { keepPlace } from './keep-place'
 import { holdQuitForFiles } from './quit-guard'
 
 const IDLE_CHECK_MS = 250
-/** The engine's kind of bookmark that leaves no mark in the content. */
-const BOOKMARK_BY_PATH = 2
 
 interface ShownNote {
   guid: string
@@ -135,16 +134,7 @@ export class NoteSession {
     }
     this.save()
     const note = findNoteByGuid(this.guid)
-    if (!note) return
-    const caret = editor.hasFocus() && editor.selection.getBookmark(BOOKMARK_BY_PATH, true)
-    fire(editor, 'RemmberScrollLoc')
-    this.show(note)
-    if (caret) {
-      editor.selection.moveToBookmark(caret)
-      // Other text may stand there now, which the next key must not replace.
-      editor.selection.collapse()
-    }
-    fire(editor, 'ScrollToTargetLoc')
+    if (note) keepPlace(editor, () => this.show(note))
   }
 
   private save(content?: string) {
@@ -160,7 +150,7 @@ export class NoteSession {
     const before = this.savedXml
     this.savedXml = xml
     if (this.shown.syncedXml) xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml)
-    const fields = { ...fieldsOf(xml), updateTime: Date.now() }
+    const fields = { ...columnsOf(xml), updateTime: Date.now() }
     const attachments = attachmentsOf(xml, this.shown, this.editor.metaSourceMap)
     // The notes tell the user of a write that fails, keep the edit and try again.
     updateCurrentNoteInfo('content', fields, attachments, this.shown.guid).catch((error) =>

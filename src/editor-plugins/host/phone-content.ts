@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
+import { t } from '@/base/texts'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { getDownloadFile } from '@/connection/phone-actions/downloads'
@@ -17,12 +18,14 @@ const CONNECTION_CHECK_MS = 1000
 /** Ends the call that is under way. There is one at most. */
 let cancelCall: (() => void) | undefined
 
-export async function takeFromPhone(editor: Editor, action: WS_ACTION, label: string) {
+export async function takeFromPhone(editor: Editor, action: WS_ACTION) {
+  // The phone is already waiting for the user, and the bubble that says so may be out of view.
+  if (noteGlobalData.curCallingType === action) return void fire(editor, 'ScrollToBubble')
   cancelCall?.()
   const phone = MobileDeviceManager.getConnectMobileDevice()
   if (!phone) return showMessage(editor, 'warning', '该设备未连接')
 
-  const call = beginCall(editor, phone, action, label)
+  const call = beginCall(editor, phone, action)
   try {
     const { code, data } = await send(phone, action, ACTION_CODE.FIRE)
     if (code !== WS_CODE.SUCCESS || call.isOver()) return
@@ -33,7 +36,7 @@ export async function takeFromPhone(editor: Editor, action: WS_ACTION, label: st
   } catch (error) {
     const reason = (error as Partial<ActionResult>).msg
     commonLog(`The phone's ${action} failed: ${reason ?? errorText(error)}`, 'error')
-    if (!call.isOver()) showMessage(editor, 'error', reason || '插入失败，请重试')
+    if (!call.isOver()) showMessage(editor, 'error', reason || t('home.note-insert-failed'))
   } finally {
     call.end()
   }
@@ -45,7 +48,7 @@ function send({ device }: MobileDevice, action: WS_ACTION, requestCode: ACTION_C
 }
 
 /** Shows the bubble until the call ends: by its result, the bubble's button, leaving the note or a lost connection. */
-function beginCall(editor: Editor, phone: MobileDevice, action: WS_ACTION, label: string) {
+function beginCall(editor: Editor, phone: MobileDevice, action: WS_ACTION) {
   const isConnected = () => MobileDeviceManager.getAllDevices().includes(phone)
   const isOver = () => cancelCall !== cancel
   const stops = [
@@ -76,7 +79,7 @@ function beginCall(editor: Editor, phone: MobileDevice, action: WS_ACTION, label
   Object.assign(noteGlobalData, { isCallingApp: true, curCallingType: action })
   editor.focus()
   fire(editor, 'ShowBubble', {
-    params: { info: `${label}：请在 ${phone.device.mobileDeviceName} 上操作`, param: { action } },
+    params: { info: t('home.note-go-on-at-phone', phone.device.mobileDeviceName), param: { action } },
   })
   return { isOver, end }
 }

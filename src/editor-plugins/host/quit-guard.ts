@@ -1,6 +1,6 @@
 /** A quit first ends a running recording, and waits for the files that are on their way into the note. */
 import type { Editor } from 'hugerte'
-import { isFileUploadDone, saveEditorRecordingAudio } from '@/notes/services/editor-tasks'
+import { isFileUploadDone } from '@/notes/services/editor-tasks'
 import { holdQuit } from '@/state/hold-quit'
 
 const CHECK_MS = 250
@@ -13,7 +13,8 @@ export function holdQuitForFiles(editor: Editor) {
     isHeld = true
     const stored = Promise.withResolvers<void>()
     const release = holdQuit('store the files of a note', () => {
-      saveEditorRecordingAudio()
+      // Despite its name this saves the recording too, only without a message.
+      editor.dispatch('cancelRecordingAudio')
       return stored.promise
     })
     const timer = setInterval(() => {

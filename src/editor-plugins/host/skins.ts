@@ -1,24 +1,25 @@
 /** The backgrounds of a note. The picture skins are patterns drawn by CSS. */
+import type { TextKey } from '@/base/texts'
 import { SKIN_MAP, SKIN_TYPE } from '@/notes/editor-toolbar-config'
 
-export const SKIN_LABELS: [SKIN_TYPE, string][] = [
-  [SKIN_TYPE.White, '白色'],
-  [SKIN_TYPE.Gray, '灰色'],
-  [SKIN_TYPE.Yellow, '黄色'],
-  [SKIN_TYPE.Red, '红色'],
-  [SKIN_TYPE.Blue, '蓝色'],
-  [SKIN_TYPE.Flower, '花朵'],
-  [SKIN_TYPE.Leaf, '树叶'],
-  [SKIN_TYPE.Watermelon, '西瓜'],
-  [SKIN_TYPE.Boat, '小船'],
-  [SKIN_TYPE.Envelope, '信封'],
-  [SKIN_TYPE.Sand, '细沙'],
-  [SKIN_TYPE.Cloth, '布纹'],
-  [SKIN_TYPE.Olive, '橄榄'],
-  [SKIN_TYPE.Purple, '淡紫'],
-  [SKIN_TYPE.Green, '浅绿'],
-  [SKIN_TYPE.Pink, '粉色'],
-  [SKIN_TYPE.Sky, '天空'],
+export const SKIN_LABELS: [SKIN_TYPE, TextKey][] = [
+  [SKIN_TYPE.White, 'home.note-skin-white'],
+  [SKIN_TYPE.Gray, 'home.note-skin-gray'],
+  [SKIN_TYPE.Yellow, 'home.note-skin-yellow'],
+  [SKIN_TYPE.Red, 'home.note-skin-red'],
+  [SKIN_TYPE.Blue, 'home.note-skin-blue'],
+  [SKIN_TYPE.Flower, 'home.note-skin-flower'],
+  [SKIN_TYPE.Leaf, 'home.note-skin-leaf'],
+  [SKIN_TYPE.Watermelon, 'home.note-skin-watermelon'],
+  [SKIN_TYPE.Boat, 'home.note-skin-boat'],
+  [SKIN_TYPE.Envelope, 'home.note-skin-envelope'],
+  [SKIN_TYPE.Sand, 'home.note-skin-sand'],
+  [SKIN_TYPE.Cloth, 'home.note-skin-cloth'],
+  [SKIN_TYPE.Olive, 'home.note-skin-olive'],
+  [SKIN_TYPE.Purple, 'home.note-skin-purple'],
+  [SKIN_TYPE.Green, 'home.note-skin-green'],
+  [SKIN_TYPE.Pink, 'home.note-skin-pink'],
+  [SKIN_TYPE.Sky, 'home.note-skin-sky'],
 ]
 
 const dots = (ink: string, gap: number) => `radial-gradient(${ink} 12%, #0000 16%) 0 0 / ${gap}px ${gap}px`

@@ -1,8 +1,10 @@
 /** The tools that do their own work, where the others run one command of the editor. */
 import type { Editor } from 'hugerte'
+import { computed } from 'vue'
 import { hybridBridgeAsync } from '@/base/bridge'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
+import { t, type TextKey } from '@/base/texts'
 import { WS_ACTION } from '@/connection/phone-actions/vocabulary'
 import { ACTION_MENU_MAP, type Tool } from '@/notes/editor-toolbar-config'
 import { errorText, fire, showMessage } from '../shared/events'
@@ -12,68 +14,87 @@ import { takeFromPhone } from './phone-content'
 import { SKIN_LABELS, skinBackground } from './skins'
 import type { ToolButton } from './toolbar-tools'
 
-const HANDWRITING_TIP = '手写笔记仅支持查看'
-const INSERTIONS = { InsertQnoteVideo: '视频', InsertQnoteDoc: '附件', InsertQnoteAudio: '插入录音' }
-const CARD_ACTIONS = { QnoteDocOpen: '打开附件', QnoteDocDownload: '下载附件' }
+const INSERTIONS: Record<string, TextKey> = {
+  InsertQnoteVideo: 'home.note-video',
+  InsertQnoteDoc: 'home.note-attachment',
+  InsertQnoteAudio: 'home.note-recording',
+}
+const CARD_ACTIONS: Record<string, TextKey> = {
+  QnoteDocOpen: 'home.note-open-attachment',
+  QnoteDocDownload: 'home.note-download-attachment',
+}
 
-const insertions = Object.entries(INSERTIONS).map(([command, label]) => ({ name: command, label, command }))
-
-const fromPhone = Object.entries(ACTION_MENU_MAP).map(([name, { action, label }]): ToolButton => {
-  return { name, label: `手机${label}`, run: (editor) => takeFromPhone(editor, WS_ACTION[action], label) }
-})
+const commandTools = (labels: Record<string, TextKey>) =>
+  Object.entries(labels).map(([command, key]): ToolButton => ({ name: command, label: t(key), command }))
 
 /** For the tools of the whole note, which no block at the caret switches off. */
 const wholeNote = <T extends Partial<ToolButton>>(tool: T) => ({ ...tool, isDisabled: () => false })
 
-const skins = SKIN_LABELS.map(([bgColor, label]) => ({
-  name: 'PageConfig',
-  label,
-  swatch: skinBackground(bgColor),
-  run: () => changeOpenNote({ bgColor }),
-  isOn: () => openNote().bgColor === bgColor,
-}))
+function insertChoices(): ToolButton[] {
+  const fromPhone = Object.entries(ACTION_MENU_MAP).map(([name, { action, label }]): ToolButton => {
+    return { name, label: t('home.note-from-phone', label), run: (editor) => takeFromPhone(editor, WS_ACTION[action]) }
+  })
+  return [...commandTools(INSERTIONS), ...fromPhone]
+}
 
-const exports: ToolButton[] = [
-  { name: 'word', label: '导出为 Word', run: (editor) => exportNote(editor, 'word') },
-  { name: 'pdf', label: '导出为 PDF', run: (editor) => exportNote(editor, 'pdf') },
-]
+function skinChoices(): ToolButton[] {
+  return SKIN_LABELS.map(([bgColor, key]) =>
+    wholeNote({
+      name: 'PageConfig',
+      label: t(key),
+      swatch: skinBackground(bgColor),
+      run: () => changeOpenNote({ bgColor }),
+      isOn: () => openNote().bgColor === bgColor,
+    }),
+  )
+}
 
-const cardActions = Object.entries(CARD_ACTIONS).map(([command, label]): ToolButton => {
-  return { name: command, label, command, isDisabled: (editor) => !editor.selection.getNode().closest('.plugin-doc') }
-})
+function moreChoices(): ToolButton[] {
+  const count = { name: 'count', label: t('home.note-word-count'), run: showWordCount }
+  const exports: ToolButton[] = [
+    { name: 'word', label: t('home.note-export-as', 'Word'), run: (editor) => exportNote(editor, 'word') },
+    { name: 'pdf', label: t('home.note-export-as', 'PDF'), run: (editor) => exportNote(editor, 'pdf') },
+  ]
+  const cardActions = commandTools(CARD_ACTIONS).map((tool): ToolButton => {
+    return { ...tool, isDisabled: (editor) => !editor.selection.getNode().closest('.plugin-doc') }
+  })
+  return [...[count, ...(isWeb ? [] : exports)].map(wholeNote), ...cardActions]
+}
 
-const more: ToolButton[] = [{ name: 'count', label: '字数统计', run: showWordCount }, ...(isWeb ? [] : exports)]
-
-export const SPECIAL_TOOLS: Partial<Record<Tool['component'], Partial<ToolButton>>> = {
-  BtnScreenshot: { label: '截图', icon: 'crop', run: insertScreenshot },
-  BtnRichtext: { label: '图片', icon: 'image', command: 'InsertQnoteImage' },
-  BtnMorecon: { label: '插入', icon: 'plus', choices: [...insertions, ...fromPhone] },
+/** In the active language. */
+export const specialTools = computed((): Partial<Record<Tool['component'], Partial<ToolButton>>> => ({
+  BtnScreenshot: { label: t('home.note-screenshot'), icon: 'crop', run: insertScreenshot },
+  BtnRichtext: { label: t('home.note-picture'), icon: 'image', command: 'InsertQnoteImage' },
+  BtnMorecon: { label: t('home.note-insert'), icon: 'plus', choices: insertChoices() },
   BtnFullscreen: wholeNote({
-    label: '全屏',
+    label: t('home.full-screen'),
     icon: 'fullscreen',
     run: toggleFullscreen,
     isOn: () => Boolean(document.fullscreenElement),
   }),
-  BtnRemind: wholeNote({ label: '提醒', icon: 'insert-time', isOn: () => (openNote().alarmTime ?? 0) > 0 }),
-  BtnPageConfig: wholeNote({ label: '背景', icon: 'color-picker', choices: skins.map(wholeNote) }),
-  BtnMore: wholeNote({
-    label: '更多',
-    icon: 'more-drawer',
-    choices: [...more.map(wholeNote), ...cardActions],
+  BtnRemind: wholeNote({
+    label: t('home.note-reminder'),
+    icon: 'insert-time',
+    isOn: () => (openNote().alarmTime ?? 0) > 0,
   }),
+  BtnPageConfig: wholeNote({ label: t('home.note-skin'), icon: 'color-picker', choices: skinChoices() }),
+  BtnMore: wholeNote({ label: t('home.note-more'), icon: 'more-drawer', choices: moreChoices() }),
   BtnHdwtips: wholeNote({
-    label: HANDWRITING_TIP,
+    label: t('home.note-handwriting-tip'),
     icon: 'info',
-    run: (editor) => showMessage(editor, 'info', HANDWRITING_TIP),
+    run: (editor) => showMessage(editor, 'info', t('home.note-handwriting-tip')),
   }),
-}
+}))
 
 async function insertScreenshot(editor: Editor) {
   try {
     const { code } = await hybridBridgeAsync('note/openScreenCapture', { hide: false })
     if (code === 0) fire(editor, 'ScreenCaptureInsert')
+    // An exit code above zero is also what the user's cancelling gives. Below zero the tool didn't start.
+    else if (code == null || code < 0) throw new Error(`The capture tool didn't run: ${code}`)
   } catch (error) {
     commonLog(`The screenshot failed: ${errorText(error)}`, 'error')
+    showMessage(editor, 'error', t('home.note-screenshot-failed'))
   }
 }
 
@@ -84,5 +105,5 @@ function toggleFullscreen() {
 }
 
 function showWordCount(editor: Editor) {
-  showMessage(editor, 'info', `字数：${fire(editor, 'getQnoteWordCount').count}`)
+  showMessage(editor, 'info', t('home.note-words', fire(editor, 'getQnoteWordCount').count))
 }

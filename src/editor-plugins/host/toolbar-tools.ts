@@ -1,7 +1,9 @@
 /** The toolbar's buttons: the tools of the notes' toolbar tables, each with its look, its choices and its action. */
 import type { Editor } from 'hugerte'
+import { computed } from 'vue'
 import { isMac } from '@/base/browser'
 import { isWeb } from '@/base/common/build'
+import { t, type TextKey } from '@/base/texts'
 import {
   BASIC_TOOLS,
   COLOR_MAP,
@@ -22,7 +24,8 @@ import { COLOUR_LABELS } from '../qnotecolor/plugin'
 import { getAttr } from '../shared/dom'
 import { fire } from '../shared/events'
 import { parseInert } from '../shared/markup'
-import { SPECIAL_TOOLS } from './special-tools'
+import { specialTools } from './special-tools'
+import { styleIcon } from './style-icons'
 
 export interface ToolButton {
   name: string
@@ -57,13 +60,12 @@ const ICONS: Partial<Record<string, string>> = {
   ListTable: 'table',
 }
 
-/** Like all of the editor's own texts, these are Chinese in every language. */
-const LABELS: Record<string, string> = {
-  ...TOOLTIP_TEXT,
-  ...POP_BTN_TEXT,
-  Undo: '撤销',
-  Redo: '重做',
-  FontColor: '文字颜色',
+/** Like the plug-ins' texts, those of the toolbar tables are Chinese in every language. */
+const LABELS: Record<string, string> = { ...TOOLTIP_TEXT, ...POP_BTN_TEXT }
+const OWN_LABELS: Partial<Record<string, TextKey>> = {
+  Undo: 'home.note-undo',
+  Redo: 'home.note-redo',
+  FontColor: 'home.note-text-colour',
 }
 
 /** The values that a tool's command is offered with, and their labels. */
@@ -92,6 +94,7 @@ const VALUES: Partial<Record<string, Record<string, string>>> = {
 }
 
 function labelOf(name: string): string {
+  if (OWN_LABELS[name]) return t(OWN_LABELS[name])
   const markup = (LABELS[name] ?? '').replace(/\{\{\w+\}\}/, '').replace('<span>meta', `<span> ${isMac ? '⌘' : 'Ctrl'}`)
   return parseInert(markup).textContent
 }
@@ -109,7 +112,7 @@ function buttonOf({ component, props: { name, cmd, val, children } }: Tool): Too
       swatch: swatches[value] && `linear-gradient(${swatches[value]} 0 0), #fff`,
     }))
   const action = choices.length ? { choices } : { command: cmd || undefined, value: val }
-  return { name, label: labelOf(name), icon: ICONS[name], ...action, ...SPECIAL_TOOLS[component] }
+  return { name, label: labelOf(name), icon: ICONS[name], ...action, ...specialTools.value[component] }
 }
 
 /** Only Windows has the capture program. */
@@ -118,8 +121,8 @@ const isOffered = ({ component }: Tool) => component !== 'BtnScreenshot' || (!is
 const groupsOf = (...lists: Tool[][]) => lists.map((tools) => tools.filter(isOffered).map(buttonOf))
 
 const TEXT_TOOLS = BASIC_TOOLS.flatMap(({ children = [] }) => children)
-export const TOOL_GROUPS = groupsOf(UNDOS_TOOLS, POPOVER_TOOLS, TEXT_TOOLS, OTHER_TOOLS, CONFIG_TOOLS)
-export const HANDWRITING_TOOL_GROUPS = groupsOf(HDW_UNDOS_TOOLS, HDW_CONFIG_TOOLS)
+export const toolGroups = computed(() => groupsOf(UNDOS_TOOLS, POPOVER_TOOLS, TEXT_TOOLS, OTHER_TOOLS, CONFIG_TOOLS))
+export const handwritingToolGroups = computed(() => groupsOf(HDW_UNDOS_TOOLS, HDW_CONFIG_TOOLS))
 
 /** A choice is on when the caret has its style, colour or size. */
 export function isToolOn(editor: Editor, { name, command, value, isOn }: ToolButton): boolean {
@@ -133,6 +136,12 @@ export function isToolOn(editor: Editor, { name, command, value, isOn }: ToolBut
   return Boolean(styleKey) && value === getAttr(el.closest(`[${styleKey}]`), styleKey)
 }
 
+/** A choice has the icon of its style, a menu's button that of the style at the caret. */
+export function styleIconOfTool(editor: Editor, { name, value, choices }: ToolButton): string | undefined {
+  const tag = Tags[name as keyof typeof Tags]
+  return tag && styleIcon(tag, String(value ?? choices?.find((choice) => isToolOn(editor, choice))?.value))
+}
+
 export function isToolDisabled(editor: Editor, { name, isDisabled }: ToolButton): boolean {
   if (isDisabled) return isDisabled(editor)
   if (name === 'Undo') return !editor.undoManager.hasUndo()
@@ -144,15 +153,16 @@ export function isToolDisabled(editor: Editor, { name, isDisabled }: ToolButton)
   return names.includes('All') || names.includes(name)
 }
 
+const FORMATS_WITH_VALUE: Partial<Record<string, string>> = { fontsize: 'fontsize', AddQnoteColor: 'qnoteforecolor' }
+
 export function runTool(editor: Editor, { command, value, run }: ToolButton) {
   if (run) return void run(editor)
   editor.execCommand('beforeExecQnoteCommand')
+  // A format is remembered with the caret's place, to survive a click there. A new size changes the caret's own.
+  const name = FORMATS_WITH_VALUE[command!]
+  if (name) fire(editor, 'applyFormat', { name, vars: { value: String(value) } })
   editor.execCommand(command!, false, value)
-  // So that the format survives a click at the same place.
-  if (command === 'fontsize') fire(editor, 'applyFormat', { name: command, vars: { value: String(value) } })
-  else if (command === 'AddQnoteColor')
-    fire(editor, 'applyFormat', { name: 'qnoteforecolor', vars: { value: String(value) } })
-  else fire(editor, editor.queryCommandState(command!) ? 'applyFormat' : 'QnoteRemoveFormat', { name: command! })
+  if (!name) fire(editor, editor.queryCommandState(command!) ? 'applyFormat' : 'QnoteRemoveFormat', { name: command! })
 }
 
 /** These can also be dragged into the text. */

@@ -13,12 +13,7 @@ export function attributesHtml(attributes: Record<string, string | number | unde
     .join('')
 }
 
-/** Parses in a document of its own, where no script runs and nothing loads. */
-export function parseInert(html: string): HTMLElement {
-  const holder = document.implementation.createHTMLDocument('').createElement('div')
-  holder.innerHTML = html
-  return holder
-}
+export { parseInert } from '@/notes/text/parse-xml'
 
 export function parseHtmlFragment(html: string): ChildNode[] {
   return [...new DOMParser().parseFromString(html, 'text/html').body.childNodes]

@@ -4,7 +4,7 @@
  */
 import type { GoneRecords } from '../common/cloud-sync'
 import { BINNED, ERASED, LIVE, type Note, type NoteBook, type Resource } from '../common/records'
-import type { ResourceChanges, Tag } from '../common/records'
+import type { NoteText, ResourceChanges, Tag } from '../common/records'
 import { guidsOf, uniqueByGuid, without } from '../list-helpers'
 import { formatNoteToNotePure, type NoteField } from './pure-note'
 
@@ -28,8 +28,8 @@ export abstract class LocalDataCommon {
   nextDefaultNote?: Note
 
   abstract addNewNote(note: Note, skipCache?: boolean): Promise<void>
-  /** Takes the whole note, or `only` the named fields. Never rejects. */
-  abstract updateNote(note: Note, only?: NoteField[]): Promise<void>
+  /** Takes the whole note, or `only` the named fields. `before` is the text that was edited, else the cached. Never rejects. */
+  abstract updateNote(note: Note, only?: NoteField[], before?: NoteText): Promise<void>
   abstract updateNotes(notes: Note[], only?: NoteField[]): Promise<void>
   /** Whether the note has its full number of tags, not counting the given one. */
   abstract checkTagsIsOverlimit(noteGuid: string, exceptTagGuid?: string): Promise<boolean>

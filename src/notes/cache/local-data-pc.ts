@@ -1,7 +1,7 @@
 /** The note cache of the desktop build: every change is also written to the notes database. */
 import { commonLog } from '@/base/common/log'
 import { noteApi } from '../api/note-api'
-import { LIVE, type Note, type Resource, type Tag } from '../common/records'
+import { LIVE, type Note, type NoteText, type Resource, type Tag } from '../common/records'
 import { excludeNilProp } from '../list-helpers'
 import { LocalDataCommon, MAX_TAGS, type ResourceUpdate } from './local-data-common'
 import { writtenFields, type NoteField } from './pure-note'
@@ -16,8 +16,10 @@ export class LocalDataPC extends LocalDataCommon {
     await (skipCache ? noteApi.insertNote(record) : unsavedEdits.insert(record))
   }
 
-  async updateNote(note: Note, only?: NoteField[]) {
-    await unsavedEdits.saveNote(this.#change(note, only))
+  async updateNote(note: Note, only?: NoteField[], before: NoteText = { ...this.findNote(note.guid) }) {
+    const fields = this.#change(note, only)
+    const isTextEdit = fields.content !== undefined && before.content !== undefined
+    await unsavedEdits.saveNote(fields, isTextEdit ? before : undefined)
   }
 
   async updateNotes(notes: Note[], only?: NoteField[]) {

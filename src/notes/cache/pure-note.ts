@@ -27,7 +27,7 @@ export const fieldsOf = (change: Partial<Note>) => Object.keys(change) as NoteFi
  * What a change of this note writes. A note whose content wasn't loaded, or couldn't be, has no say about it: the empty
  * string that the list shows in its place must not replace the stored text.
  *
- * A change that leaves the text alone names its fields in `only`. The rest of the listed note may be out of date, and
+ * A change names its fields in `only`. The rest of the listed note may be out of date, and
  * would overwrite what a sync has stored since it was loaded.
  */
 export function writtenFields(note: Note, only?: NoteField[]): Note {

@@ -8,12 +8,15 @@ import { holdQuit } from '@/state/hold-quit'
 import { $message } from '@/ui-kit/feedback/message'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
-import type { Note } from '../common/records'
+import { textOf, type Note, type NoteText } from '../common/records'
 import { fieldsOf, type NoteField } from './pure-note'
+import { storeEdit } from './store-edit'
 
 class UnsavedEdits {
   /** For each note, all its changed fields that aren't stored yet. */
   readonly #notes = new Map<string, Note>()
+  /** For each note with an unsaved text, the text that this started from. */
+  readonly #bases = new Map<string, NoteText>()
   /** New notes that have no row yet. */
   readonly #newNotes = new Map<string, Note>()
   /** Writes of tags and resources, oldest first: a later one may undo an earlier one. */
@@ -49,7 +52,9 @@ class UnsavedEdits {
     }
   }
 
-  saveNote(fields: Note) {
+  /** An edit of the text names its `base`. */
+  saveNote(fields: Note, base?: NoteText) {
+    if (base && !this.#bases.has(fields.guid)) this.#bases.set(fields.guid, textOf(base))
     this.#notes.set(fields.guid, { ...this.of(fields.guid), ...fields })
     return this.write()
   }
@@ -115,13 +120,21 @@ class UnsavedEdits {
   async #writeNote(guid: string) {
     const stored = await answered(noteApi.findNote(guid))
     const fields = this.of(guid)!
+    const base = this.#bases.get(guid)
     const newNote = stored.guid ? undefined : this.#newNotes.get(guid)
     commonLog(`[笔记] 修改笔记 guid: ${guid};长度: ${fields.content?.length}`)
-    await (newNote ? noteApi.insertNote({ ...newNote, ...fields }) : noteApi.pcUpdateNote(fields))
+    if (newNote) await noteApi.insertNote({ ...newNote, ...fields })
+    else if (base && stored.guid) await storeEdit(fields, base, stored)
+    else await noteApi.pcUpdateNote(fields)
     this.#newNotes.delete(guid)
     this.#markStored(fields)
-    // An edit that came meanwhile has its own turn ahead.
-    if (this.of(guid) === fields) this.#notes.delete(guid)
+    if (this.of(guid) === fields) {
+      this.#notes.delete(guid)
+      this.#bases.delete(guid)
+    } else if (base) {
+      // An edit that came meanwhile has its own turn ahead, and goes on from this one.
+      this.#bases.set(guid, textOf(fields))
+    }
   }
 }
 

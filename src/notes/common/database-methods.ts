@@ -14,6 +14,7 @@ import type {
   NotePage,
   NoteRecord,
   NoteRow,
+  NoteText,
   NoteUserInfo,
   Resource,
   ResourceChanges,
@@ -134,6 +135,8 @@ export interface NoteWrites extends DocumentWrites {
 
   note_insertNote(note: Note): void
   note_pc_updateNote(note: Note): WriteResult
+  /** Writes nothing when the stored text is no longer the expected one. */
+  note_updateNoteIfUnchanged(request: { note: Note; expected: NoteText }): { isStored: boolean }
   note_updateNotes(notes: Note[]): void
   /** Only moves notes between notebooks. */
   note_updateNote(request: { syncUp?: NoteMove[] }): void

@@ -72,6 +72,17 @@ export interface NoteRecord extends SyncedRecord {
   ex1?: string | null
 }
 
+/** The fields that the editor's document is made of. */
+export const TEXT_FIELDS = ['content', 'title', 'pictureMode'] as const
+export type NoteText = Pick<NoteRecord, (typeof TEXT_FIELDS)[number]>
+
+export const textOf = ({ content, title, pictureMode }: NoteText): NoteText => ({ content, title, pictureMode })
+
+export const isSameText = (a: NoteText, b: NoteText) =>
+  (a.content ?? '') === (b.content ?? '') &&
+  (a.title ?? '') === (b.title ?? '') &&
+  Number(a.pictureMode ?? 0) === Number(b.pictureMode ?? 0)
+
 /** A note as the table has it. */
 export interface NoteRow extends Omit<NoteRecord, 'content' | 'conflictTime'> {
   contentNote?: string | null

@@ -1,10 +1,12 @@
-import { describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { quitTaskManagerInstance } from '@/state/quit-tasks'
 import { $message } from '@/ui-kit/feedback/message'
+import { noteApi } from '../api/note-api'
 import type { NoteEditor } from '../editor-link'
 import { useNoteStore } from '../store/note-store'
 import { syncNoteExDataToStore } from '../sync/apply-changes'
 import { calendarBatchCreate } from '../sync/reminders'
+import { vireZuzaDebouceInstance } from '../sync/change-merger'
 import { desktopPage, listed, openNote, showList } from '../test-page'
 import { addAlarmToNote, createBlankNote, createNoteIfValid } from './create-note'
 import { upateStickyTopNotes, updateCurrentNoteInfo, updateSpecifyNotePropInfo } from './edit-note'
@@ -18,6 +20,7 @@ vi.mock('../sync/reminders')
 const { file, put, row, refuse, send } = await desktopPage()
 const store = useNoteStore()
 const warning = vi.spyOn($message, 'warning').mockReturnValue(undefined)
+const readAgain = vi.spyOn(vireZuzaDebouceInstance, 'readAgain').mockReturnValue()
 
 const type = (content: string) => updateCurrentNoteInfo('content', { content })
 const stored = (guid = 'n') => row('Note', guid)?.contentNote
@@ -149,6 +152,36 @@ describe('nothing that the user wrote is lost', () => {
     await change()
     await saveNoteTaskBeforeLeave()
     expect(row('Note', 'n')).toMatchObject({ ...synced, dirty: 1 })
+  })
+
+  describe('a save that meets a synced text which the page has not read yet', () => {
+    const synced = { guid: 'n', title: 'Theirs', contentNote: '<p>theirs</p><p>b</p>', bgColor: 102 }
+    beforeEach(() => openStored({ contentNote: '<p>a</p><p>b</p>' }))
+
+    test('keeps both, however often it comes, and has the note read again', async () => {
+      put('Note', synced)
+      await Promise.all([type('<p>a</p><p>m</p>'), type('<p>a</p><p>mi</p>')])
+      await type('<p>a</p><p>mine</p>')
+      expect(stored()).toMatch(/config><p>theirs<\/p><p>mine<\/p>$/)
+      expect(row('Note', 'n')).toMatchObject({ title: 'Theirs', contentDigest: 'theirs\nmine', bgColor: 102, dirty: 1 })
+      expect(readAgain).toHaveBeenLastCalledWith('n')
+    })
+
+    test('keeps both when the sync comes between its own read and write', async () => {
+      const { findNote } = noteApi
+      vi.spyOn(noteApi, 'findNote').mockImplementationOnce((guid) => findNote(guid).finally(() => put('Note', synced)))
+      await type('<p>a</p><p>mine</p>')
+      expect(stored()).toMatch(/config><p>theirs<\/p><p>mine<\/p>$/)
+    })
+
+    test('keeps both when it is repeated after a full disk', async () => {
+      const freeSpace = refuse('UPDATE ON Note')
+      await type('<p>a</p><p>mine</p>')
+      freeSpace()
+      put('Note', synced)
+      await saveNoteTaskBeforeLeave()
+      expect(stored()).toMatch(/config><p>theirs<\/p><p>mine<\/p>$/)
+    })
   })
 
   test('a pin during a sync keeps neither the synced text nor itself from showing', async () => {

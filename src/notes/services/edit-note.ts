@@ -4,7 +4,7 @@ import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
 import { localData } from '../cache/local-data'
 import { fieldsOf } from '../cache/pure-note'
-import { NOTE_TYPE_HAND_WRITE, type Note, type Resource } from '../common/records'
+import { NOTE_TYPE_HAND_WRITE, TEXT_FIELDS, type Note, type Resource } from '../common/records'
 import { NOTE_PROPS } from '../constants'
 import { byGuid, guidsOf, without } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
@@ -39,7 +39,8 @@ export async function updateCurrentNoteInfo(
   const savingAttachments = attachments && saveAttachments(note, old, attachments)
   changeList((list) => [note, ...without(list, [note.guid])])
   const changed = fieldsOf(note).filter((field) => note[field] !== old[field])
-  const saving = localData.updateNote(note, changed.includes('content') ? undefined : changed)
+  if (changed.includes('content')) changed.push(...TEXT_FIELDS, 'contentDigest')
+  const saving = localData.updateNote(note, changed, old)
   eventBus.emit('scroll-to-top-when-not', note.guid)
   const isRenamed = note.contentDigest !== old.contentDigest || note.title !== old.title
   if (kind === 'content' && isRenamed) void calendarBatchUpdate([note], 'note')

@@ -15,7 +15,7 @@ import { refreshNotesCountAndBookTree } from '../services/note-counts'
 import { formatResource, formatSingleResource } from '../services/thumbnails'
 import { hidesEncryptedNotes } from '../store/note-getters'
 import { useNoteStore } from '../store/note-store'
-import type { NoteChangeSet } from './change-merger'
+import { vireZuzaDebouceInstance, type NoteChangeSet } from './change-merger'
 import { loadedListTest, refreshLocalDataToStore, touchedNotes } from './publish'
 import { findAllDataFromSqlite, inBatches, type ReadBack } from './read-back'
 import { calendarBatchBind, calendarBatchDelete } from './reminders'
@@ -62,12 +62,13 @@ export async function diffRemoteIncrementAndLocalData(rows: ReadBack) {
 
 /**
  * What the user has saved after the row was read is what the database ends up with. After a pin or a move the row's text
- * is still the newest, and must show; after an edit of the text, or a delete, nothing of the row is of use.
+ * is still the newest, and must show; after an edit of the text the row must be read anew, after a delete it is of no use.
  */
 function withLaterEdits(row: Note, edited: NoteField[] = []): Note | undefined {
   if (!edited.length) return row
   const cached = localData.findNote(row.guid)
-  if (!cached || edited.includes('content')) return undefined
+  if (!cached) return undefined
+  if (edited.includes('content')) return void vireZuzaDebouceInstance.readAgain(row.guid)
   return { ...row, ...Object.fromEntries(edited.map((field) => [field, cached[field]])) }
 }
 

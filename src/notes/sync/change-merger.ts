@@ -31,6 +31,11 @@ class ChangeMerger {
     setTimeout(() => void this.syncNoteToStore(), WINDOW_MS)
   }
 
+  /** For a note whose row holds more than the page has of it. */
+  readAgain(guid: string) {
+    this.run({ exdata: JSON.stringify({ notes: [guid] }) })
+  }
+
   mergeExdata(changes: NoteChangeSet) {
     this.#add(this.exdata, changes)
     this.#add(this.exdata.delete, changes.delete)

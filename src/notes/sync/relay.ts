@@ -121,7 +121,7 @@ class NoteRelay {
     const { guid, status } = isJSON(exdata) ? JSON.parse(exdata) : { guid: exdata, status: ROWS_CHANGED }
     commonLog(`笔记接力:收到接力同步完成的消息${guid}`)
     this.syncCompleteHandler([guid])
-    if (status === ROWS_CHANGED) vireZuzaDebouceInstance.run({ exdata: JSON.stringify({ notes: [guid] }) })
+    if (status === ROWS_CHANGED) vireZuzaDebouceInstance.readAgain(guid)
   }
 
   async #report() {

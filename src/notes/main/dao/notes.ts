@@ -1,6 +1,7 @@
 /** Single notes with their content, and the row of notes settings. */
+import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import type { ResultOf } from '../../common/database-methods'
-import { LIVE, type NoteRow, type NoteUserInfo } from '../../common/records'
+import { isSameText, LIVE, type Note, type NoteRow, type NoteUserInfo } from '../../common/records'
 import { failAs, LIST, omit, pick, printFailure, type Methods } from './methods'
 import { toNoteRecord, toNoteRow } from './record-forms'
 
@@ -39,15 +40,28 @@ export const noteReads = {
   },
 } satisfies Methods
 
+/** An edit keeps the note's format version, which may be newer than the editor knows. */
+function writeEdit(database: SqliteDatabase, note: Note) {
+  const row = omit(toNoteRow(note), ['originContent', 'syncProtocolVersion'])
+  return database.update('Note', row, 'guid').catch(printFailure('修改笔记出错'))
+}
+
 export const noteWrites = {
   async note_insertNote(note) {
     await this.insert('Note', { contentNote: null, ex3: null, ...toNoteRow(note) })
   },
 
-  /** An edit keeps the note's format version, which may be newer than the editor knows. */
   note_pc_updateNote(note) {
-    const row = omit(toNoteRow(note), ['originContent', 'syncProtocolVersion'])
-    return this.update('Note', row, 'guid').catch(printFailure('修改笔记出错'))
+    return writeEdit(this, note)
+  },
+
+  note_updateNoteIfUnchanged({ note, expected }) {
+    return this.transaction(async () => {
+      const row = await this.find<NoteRow>('Note', note.guid, 'guid')
+      if (row && !isSameText(toNoteRecord(row), expected)) return { isStored: false }
+      await writeEdit(this, note)
+      return { isStored: true }
+    })
   },
 
   async note_updateNotes(notes) {

@@ -1,7 +1,6 @@
 /** Between a note's record and the editor's document. The record has columns for title and picture mode as well. */
-import type { Note } from '@/notes/common/records'
-import { findAll } from '../shared/dom'
-import { parseNoteXml } from '../stored-form'
+import type { Note } from '../common/records'
+import { parseNoteXml } from './parse-xml'
 
 const DIGEST_LENGTH = 60
 const DIGEST_LINES = ':is(p, li, todo-item, table-tr, qnote-layout):not(li *, qnote-layout *, qnote-unknown *)'
@@ -21,10 +20,10 @@ export function documentOf(note: Note): string {
 }
 
 /** The columns that follow from the editor's XML. An empty note has no content, by which the notes know it. */
-export function fieldsOf(xml: string): Partial<Note> {
+export function columnsOf(xml: string): Partial<Note> {
   const root = parseNoteXml(xml)
   const title = root.querySelector('qnote-title')!.textContent
-  const lines = findAll(root, DIGEST_LINES).map((line) => line.textContent.trim())
+  const lines = [...root.querySelectorAll(DIGEST_LINES)].map((line) => line.textContent.trim())
   const isEmpty = !root.textContent.trim() && !root.querySelector(':not(qnote-title, qnote-config, p, br)')
   return {
     title,

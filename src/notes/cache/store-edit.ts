@@ -1,0 +1,19 @@
+/** Desktop: writes an edit of a note's text without overwriting a text that the sync service has stored meanwhile. */
+import { answered } from '../api/client'
+import { noteApi } from '../api/note-api'
+import { isSameText, textOf, type Note, type NoteText } from '../common/records'
+import { vireZuzaDebouceInstance } from '../sync/change-merger'
+import { mergeEdit } from '../text/merge-edit'
+import { columnsOf, documentOf } from '../text/note-record'
+
+/** `base` is the text that the edit started from, `stored` the note's row as it was just read. */
+export async function storeEdit(edit: Note, base: NoteText, stored: NoteText): Promise<void> {
+  const { guid } = edit
+  const xmlOf = (text: NoteText) => documentOf({ guid, ...textOf(text) })
+  const isOvertaken = !isSameText(base, stored)
+  const merged = isOvertaken && columnsOf(mergeEdit(xmlOf(base), xmlOf(edit), xmlOf(stored)))
+  const { isStored } = await answered(noteApi.updateNoteIfUnchanged({ ...edit, ...merged }, textOf(stored)))
+  if (!isStored) return storeEdit(edit, base, await answered(noteApi.findNote(guid)))
+  // List and editor still have the edit alone.
+  if (isOvertaken) vireZuzaDebouceInstance.readAgain(guid)
+}
