@@ -98,6 +98,8 @@ test('a note is written, copied from, given a picture, saved, and pulled by the 
   await frame.click('h1')
   await withCtrl('v')
   await frame.waitForSelector('h1::-p-text(milk)')
+  // A tab may be closed without the note being left.
+  await expect.poll(() => site.cloud.notes.records.all('notes')).toMatchObject([{ title: 'milk' }])
   await frame.click('p')
   const [blankPaper, drag] = [
     { x: 640, y: 750 },
@@ -107,7 +109,7 @@ test('a note is written, copied from, given a picture, saved, and pulled by the 
   await page.mouse.drop(blankPaper, drag)
   await frame.waitForSelector(STORED_PICTURE)
   await goTo('/note')
-  await expect.poll(() => site.cloud.notes.records.all('notes')).toMatchObject([{ title: 'milk' }])
+  await expect.poll(() => site.cloud.notes.records.all('notes')[0]!.content).toContain('<qnote-image')
 
   const { guid } = site.cloud.notes.records.all('notes')[0]!
   await other.evaluate('getLastestSyncData()')

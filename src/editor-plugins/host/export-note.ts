@@ -14,6 +14,8 @@ import { openNote } from './note-settings'
 const EXTENSIONS = { word: 'docx', pdf: 'pdf' }
 type ExportType = keyof typeof EXTENSIONS
 
+const DIVIDER_DRAWING = 'body > .plugin-divider > svg'
+
 export async function exportNote(editor: Editor, type: ExportType) {
   try {
     const name = await computeTilteForExport(openNote() as Note)
@@ -45,7 +47,14 @@ function preparedHtml(editor: Editor, type: ExportType): Promise<string> {
 /** The editing document with its styles, without what only editing needs. */
 function printCopy(editor: Editor): Document {
   const copy = editor.getDoc().cloneNode(true) as Document
-  for (const unwanted of findAll(copy.body, `${TRANSIENT}, ${CONFIG_BLOCK}`)) unwanted.remove()
+  for (const unwanted of findAll(copy.body, `${TRANSIENT}, ${CONFIG_BLOCK}, .qnote-image-selection`)) unwanted.remove()
+  copy.querySelector('.plugin-title h1')?.removeAttribute('data-qnote-placeholder')
+  for (const block of findAll(copy.body, 'body > div[data-qnote-tag]')) block.style.breakInside = 'avoid'
+  // Dividers are drawn for the window's width, and have to shrink to the paper's.
+  const drawings = findAll(editor.getBody(), DIVIDER_DRAWING)
+  for (const [at, drawing] of findAll(copy.body, DIVIDER_DRAWING).entries()) {
+    drawing.setAttribute('viewBox', `0 0 ${drawings[at]!.clientWidth} ${drawings[at]!.clientHeight}`)
+  }
   for (const selected of findAll(copy.body, '[data-mce-selected]')) selected.removeAttribute('data-mce-selected')
   // On the screen these are drawn on a canvas, which covers only the window and is copied empty.
   const markColours = colourMapVariables(editor, 'font')
