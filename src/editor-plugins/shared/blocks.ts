@@ -23,13 +23,16 @@ export function addBlockSerializer(
   )
 }
 
+const blockParsers = new WeakMap<Editor, Editor['parser']>()
+
 /**
  * The node for a block's own markup, taken as it is: the builder has escaped whatever comes from outside. Markup of
  * several elements, or of none, gives a fragment, which is written without a tag of its own.
  */
 export function parseBlock(editor: Editor, html: string): AstNode {
   const settings = { validate: false, sanitize: false, forced_root_block: false } as const
-  const fragment = hugerte.html.DomParser(settings, editor.schema).parse(html)
+  if (!blockParsers.has(editor)) blockParsers.set(editor, hugerte.html.DomParser(settings, editor.schema))
+  const fragment = blockParsers.get(editor)!.parse(html)
   return fragment.firstChild && fragment.firstChild === fragment.lastChild ? fragment.firstChild.remove() : fragment
 }
 
