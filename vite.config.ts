@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { contentPolicy } from './tools/content-policy.ts'
 import { layerOrder } from './tools/layer-order.ts'
-import { startChunks } from './tools/start-chunks.ts'
+import { preloadModules, startChunks } from './tools/start-chunks.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -30,7 +30,12 @@ export default defineConfig(({ mode }) => ({
   publicDir: at('static'),
   resolve: { alias: { '@': at('src'), path: at('src/base/browser-path.ts') } },
   define: { __IS_WEB__: mode === 'web' },
-  plugins: [vue(), contentPolicy(), layerOrder(at('src/ui-kit/styles.css'))],
+  plugins: [
+    vue(),
+    contentPolicy(),
+    layerOrder(at('src/ui-kit/styles.css')),
+    preloadModules(input.main, [...stages.devices, ...stages.home]),
+  ],
   build: {
     outDir: at(mode === 'web' ? 'dist/web' : 'dist/pages'),
     emptyOutDir: true,

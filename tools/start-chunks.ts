@@ -2,7 +2,7 @@
  * Bundles what the first screen needs into a few chunks. Left alone, the bundler makes a chunk for each combination of
  * lazy features that share a module, some 160 for the start, and every request costs a round trip to the main process.
  */
-import type { Rolldown } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
 
 type Graph = Rolldown.ChunkingContext
 
@@ -33,8 +33,32 @@ export function startChunks({ stages, others }: Pages): Rolldown.CodeSplittingGr
   }
 }
 
+/** Has the page fetch and compile the modules of its later stages while the first stage runs. */
+export function preloadModules(page: string, modules: string[]): Plugin {
+  const ids = modules.map(asId)
+  return {
+    name: 'preload-modules',
+    transformIndexHtml(_html, { filename, bundle = {} }) {
+      if (asId(filename) !== asId(page)) return
+      const chunks = Object.values(bundle).filter((output) => output.type === 'chunk')
+      const wanted = chunks.filter(({ facadeModuleId }) => ids.includes(facadeModuleId ?? ''))
+      const files = new Set(wanted.map(({ fileName }) => fileName))
+      for (const file of files)
+        chunks.find(({ fileName }) => fileName === file)?.imports.forEach((next) => files.add(next))
+      return [...files].map((file) => ({
+        tag: 'link',
+        attrs: { rel: 'modulepreload', crossorigin: true, href: `./${file}` },
+        injectTo: 'head',
+      }))
+    },
+  }
+}
+
+/** The bundler writes paths with forward slashes on every system. */
+const asId = (path: string) => path.replaceAll('\\', '/')
+
 function reach(graph: Graph, roots: string[], withDynamic = false): Set<string> {
-  const reached = new Set(roots.map((root) => root.replaceAll('\\', '/')))
+  const reached = new Set(roots.map(asId))
   for (const id of reached) {
     const module = graph.getModuleInfo(id)
     if (!module && roots.includes(id)) throw new Error(`${id} is no module of the pages`)

@@ -51,8 +51,8 @@ test.each([
   ['zh-HK', 'en_US'],
   ['en-GB', 'en_US'],
 ])('a system in %s starts in %s, unless a language is stored', (system, expected) => {
-  const options = new Intl.DateTimeFormat().resolvedOptions()
-  vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue({ ...options, locale: system })
+  const options = new Intl.PluralRules().resolvedOptions()
+  vi.spyOn(Intl.PluralRules.prototype, 'resolvedOptions').mockReturnValue({ ...options, locale: system })
   expect(getDefaultLanguage()).toBe(expected)
   Storage.setItem('currentLanguage', 'ru_RU')
   expect(getDefaultLanguage()).toBe('ru_RU')

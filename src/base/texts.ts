@@ -5,6 +5,7 @@
 import { computed, shallowReactive, shallowRef, type Plugin } from 'vue'
 import config from '../lang/en_US/config.json'
 import home from '../lang/en_US/home.json'
+import { isWeb } from './common/build'
 import { DEFAULT_LANGUAGE, isKnownLanguage } from './common/languages'
 import { Storage } from './common/storage'
 
@@ -68,7 +69,9 @@ export function getDefaultLanguage(): string {
 
 /** The language of the system, English when there are no texts in it. */
 export function getLocale(): string {
-  const system = new Intl.DateTimeFormat().resolvedOptions().locale.replaceAll('-', '_')
+  // In the desktop's browser all formatters report one locale, and the first date formatter takes 20 ms to make.
+  const formatter = isWeb ? new Intl.DateTimeFormat() : new Intl.PluralRules()
+  const system = formatter.resolvedOptions().locale.replaceAll('-', '_')
   if (system === 'id_ID') return 'in_ID'
   if (system.startsWith('zh_Hans')) return 'zh_CN'
   if (system.startsWith('zh_Hant')) return 'zh_TW'

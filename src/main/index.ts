@@ -5,10 +5,10 @@
 import { dirname, join } from 'node:path'
 import { appPaths, installedIn } from '@/platform/main/app-paths'
 import { startBrowser } from '@/platform/main/chromium/browser-process'
+import { WARM_UP_ADDRESS } from '@/platform/main/chromium/warm-up'
 import { prepareDataFolder } from '@/platform/main/data-folder'
 import { hasDisplay } from '@/platform/main/facts'
 import { becomeFirstInstance } from '@/platform/main/single-instance'
-import loadingPage from '../../static/html/load.html?raw'
 import { readSwitches } from './start/command-line'
 import { CONTENT_SIZE } from './windows/sizes'
 
@@ -38,7 +38,7 @@ function startBrowserEarly() {
     // The window is white and has an address for its title at first. It gets its size when it has a page to show.
     ...(hasDisplay() ? { width: 1, height: 1 } : CONTENT_SIZE),
     profileFolder: join(appPaths.userData, 'browser'),
-    firstPage: `data:text/html;charset=utf-8,${encodeURIComponent(loadingPage)}`,
+    firstPage: WARM_UP_ADDRESS,
     switches: args.filter((arg) => arg.startsWith('--remote-debugging-port=')),
   })
 }

@@ -1,8 +1,10 @@
 /** A note of 10,000 words in the editor with all its plug-ins, beside the bare engine. */
 import type { Browser } from 'puppeteer-core'
 import { serveEditor } from '../../src/editor-plugins/testing/main/serve-editor.ts'
+import { inTurns, medianOf } from '../bench-rounds.ts'
 import type { BenchRow } from './database.ts'
 
+const ROUNDS = 5
 const KEYS = 40
 const OPENINGS = 15
 const SLOWEST_SHARE = 1.5
@@ -35,8 +37,6 @@ const WATCH_KEYS = `{
   }, true)
 }`
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
-
 async function measure(browser: Browser, address: string, isBare: boolean, note = NOTE) {
   const page = await browser.newPage()
   await page.goto(isBare ? `${address}bare.html` : address)
@@ -59,15 +59,23 @@ async function measure(browser: Browser, address: string, isBare: boolean, note 
   await page.keyboard.type('x'.repeat(KEYS), { delay: 70 })
   const keys = (await page.evaluate('keyTimes')) as number[]
   await page.close()
-  return { opening: median(openings), key: median(keys) }
+  return { opening: medianOf(openings), key: medianOf(keys) }
 }
+
+const typical = (rounds: { opening: number; key: number }[]) => ({
+  opening: medianOf(rounds.map(({ opening }) => opening)),
+  key: medianOf(rounds.map(({ key }) => key)),
+})
 
 export async function benchEditor(): Promise<BenchRow[]> {
   const { browser, address, close } = await serveEditor()
-  const bare = await measure(browser, address, true)
-  const ours = await measure(browser, address, false)
-  const decorated = await measure(browser, address, false, DECORATED_NOTE)
+  const rounds = await inTurns(ROUNDS, {
+    bare: () => measure(browser, address, true),
+    ours: () => measure(browser, address, false),
+    decorated: () => measure(browser, address, false, DECORATED_NOTE),
+  })
   await close()
+  const [bare, ours, decorated] = [typical(rounds.bare), typical(rounds.ours), typical(rounds.decorated)]
   return [
     { name: 'Bare engine, 10,000 words: key to paint (ms)', value: bare.key, target: Number.NaN },
     { name: 'Editor, 10,000 words: key to paint (ms)', value: ours.key, target: bare.key * SLOWEST_SHARE },

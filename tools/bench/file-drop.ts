@@ -8,11 +8,13 @@ import type { Page } from 'puppeteer-core'
 import type { StandInPhone } from '../../stand-ins/phone.ts'
 import { until } from '../../test/program.ts'
 import { dropOnPicture } from '../../test/screen-share.ts'
+import { inTurns, medianOf } from '../bench-rounds.ts'
 import type { BenchRow } from './database.ts'
 import { withSharedScreen } from './screen-share.ts'
 
 const run = promisify(execFile)
 
+const ROUNDS = 5
 const FILE_BYTES = 1024 ** 3
 const SHARE_OF_CURL = 0.7
 const MEMORY_LOOK_MS = 500
@@ -40,19 +42,30 @@ async function dropLargeFile(page: Page, phone: StandInPhone): Promise<BenchRow[
   try {
     // The first reading fills the system's cache.
     await curl()
-    const curlMs = await curl()
     const memory = [await browserMemory(page)]
-    const dropMs = await timed(drop)
+    const times = await inTurns(ROUNDS, { curl, drop: () => timed(drop), bare: () => bareUpload(page, file, url) })
+    const [curlMs, dropMs] = [medianOf(times.curl), medianOf(times.drop)]
     // In a drop of its own: starting `ps` holds up this process, and with it the stand-in phone.
     const looks = setInterval(async () => memory.push(await browserMemory(page)), MEMORY_LOOK_MS)
     await drop().finally(() => clearInterval(looks))
     return [
+      { name: 'Bare page: one request with the same file (ms)', value: medianOf(times.bare), target: Number.NaN },
       { name: 'File drop: 1 GB, against 0.7 of the speed of curl (ms)', value: dropMs, target: curlMs / SHARE_OF_CURL },
       { name: "File drop: the browser's growth meanwhile (MB)", value: Math.max(...memory) - memory[0]!, target: 100 },
     ]
   } finally {
     rmSync(folder, { recursive: true })
   }
+}
+
+/** The fastest that a page can send a file: the browser writes a request's body 16 kB at a time, whoever sends it. */
+async function bareUpload(beside: Page, file: string, url: string): Promise<number> {
+  const page = await beside.browser().newPage()
+  await page.goto(new URL('/', beside.url()).href)
+  await page.setContent('<input type="file">')
+  await (await page.$('input'))!.uploadFile(file)
+  const body = `document.querySelector('input').files[0].slice()`
+  return timed(() => page.evaluate(`fetch('${url}', { method: 'POST', body: ${body} })`)).finally(() => page.close())
 }
 
 /** In MB. The browser's processes form a group of their own. */

@@ -7,17 +7,21 @@ import type { Readable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { findBrowser } from '../../src/platform/main/chromium/find-browser.ts'
 import { Program } from '../../test/program.ts'
+import { inTurns, medianOf } from '../bench-rounds.ts'
 import type { BenchRow } from './database.ts'
 
-const STARTS = 5
+const STARTS = 9
 const CALLS = 200
 const REST_MS = 10_000
 const BYTES_PER_MB = 1024 * 1024
 
 export async function benchProgram(): Promise<BenchRow[]> {
-  const bare = await median(STARTS, startBareBrowser)
   const data = mkdtempSync(join(tmpdir(), 'bench-'))
-  const start = await median(STARTS, () => startProgram(data))
+  const sides = { bare: startBareBrowser, program: () => startProgram(data) }
+  // The first start fills the disk cache and makes the profile.
+  await inTurns(1, sides)
+  const starts = await inTurns(STARTS, sides)
+  const [bare, start] = [medianOf(starts.bare), medianOf(starts.program)]
 
   const program = await Program.start({ data })
   const roundTrip = await program.page.evaluate(timeCalls, CALLS)
@@ -35,14 +39,6 @@ export async function benchProgram(): Promise<BenchRow[]> {
     { name: 'Main process: memory at rest (MB)', value: memory, target: 120 },
     { name: 'Main process: processor time at rest (%)', value: busy, target: 1 },
   ]
-}
-
-async function median(repeats: number, measure: () => Promise<number>): Promise<number> {
-  const times: number[] = []
-  // The first start fills the disk cache and makes the profile.
-  await measure()
-  for (let at = 0; at < repeats; at++) times.push(await measure())
-  return times.toSorted((a, b) => a - b)[Math.floor(repeats / 2)]!
 }
 
 async function startBareBrowser(): Promise<number> {

@@ -1,6 +1,7 @@
 /** The paste command, for menus and the host. The browser lets a page read the clipboard, but not start a paste. */
 import type { Editor } from 'hugerte'
-import { errorText, log } from '../shared/events'
+import { errorText } from '@/base/common/error-text'
+import { log } from '../shared/events'
 
 export function addPasteCommand(editor: Editor) {
   editor.addCommand('paste', () => {

@@ -1,5 +1,6 @@
 /** Saves the open note as a Word or a PDF file. The editor prepares the document, the main process makes the file. */
 import type { Editor } from 'hugerte'
+import { errorText } from '@/base/common/error-text'
 import { hybridBridgeAsync } from '@/base/bridge'
 import { commonLog } from '@/base/common/log'
 import { t } from '@/base/texts'
@@ -8,7 +9,7 @@ import type { Note } from '@/notes/common/records'
 import { chooseSavePath, write } from '@/platform/files'
 import { colourMapVariables } from '../shared/colours'
 import { CONFIG_BLOCK, findAll, TRANSIENT } from '../shared/dom'
-import { errorText, showMessage } from '../shared/events'
+import { showMessage } from '../shared/events'
 import { openNote } from './note-settings'
 
 const EXTENSIONS = { word: 'docx', pdf: 'pdf' }

@@ -1,5 +1,6 @@
 /** What the plug-ins ask of the program around them: toasts, log, analytics, links, the microphone, missing files. */
 import type { Editor } from 'hugerte'
+import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
 import { NOTE_DATA_ANALYTICS_TRACE_EVENT } from '@/analytics/events/note'
 import { hybridBridgeAsync } from '@/base/bridge'
@@ -14,7 +15,7 @@ import { getResourceMap } from '@/notes/services/resource-lookups'
 import { showToast } from '@/ui-kit/feedback/message'
 import { focusContent } from '../shared/caret'
 import { closest, findAll } from '../shared/dom'
-import { errorText, fire, listen, showMessage } from '../shared/events'
+import { fire, listen, showMessage } from '../shared/events'
 
 /** A note comes from anywhere, and the system would start a program for other kinds of address. */
 const OPENABLE = /^(?:https?:\/\/|mailto:)/i

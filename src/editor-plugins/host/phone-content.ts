@@ -1,5 +1,6 @@
 /** Has the connected phone take a photo, scan a text, pick from its album or draw, and inserts the result. */
 import type { Editor } from 'hugerte'
+import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
 import { t } from '@/base/texts'
@@ -10,7 +11,7 @@ import { requestPhone } from '@/connection/phone-actions/request-phone'
 import { ACTION_CODE, WS_ACTION, WS_CODE, type ActionResult } from '@/connection/phone-actions/vocabulary'
 import { noteGlobalData } from '@/notes/editor-link'
 import { NOTE_EVENT_BUS_ENUM } from '@/notes/events'
-import { errorText, fire, listen, showMessage } from '../shared/events'
+import { fire, listen, showMessage } from '../shared/events'
 
 /** A request that is pending when its connection ends is never answered. */
 const CONNECTION_CHECK_MS = 1000

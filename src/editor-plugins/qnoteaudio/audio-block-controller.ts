@@ -1,10 +1,11 @@
 /** Takes one block from the start of its recording to its stored file. Whatever goes wrong, the microphone ends off. */
 import type { Editor } from 'hugerte'
+import { errorText } from '@/base/common/error-text'
 import { AUDIO, changeFileBlock, findFileBlock, removeFileBlock, setResourceData } from '../filemanager/file-blocks'
 import { runFileCommand } from '../filemanager/file-work'
 import { probeMedia } from '../filemanager/probes'
 import { formatDuration } from '../shared/display-texts'
-import { errorText, showMessage } from '../shared/events'
+import { showMessage } from '../shared/events'
 import { makeResourceFileName } from '../shared/file-names'
 import { checkFileSize } from '../shared/limits'
 import { option } from '../shared/options'

@@ -1,7 +1,8 @@
 /** Marks the hits of the host's search. The marks are never saved. */
 import type { Editor } from 'hugerte'
+import { errorText } from '@/base/common/error-text'
 import { CONFIG_BLOCK, findAll, isElement, textNodesOf, TRANSIENT, unwrap } from '../shared/dom'
-import { errorText, later, listen, log } from '../shared/events'
+import { later, listen, log } from '../shared/events'
 import { parseInert } from '../shared/markup'
 import { HANDWRITING_TYPE } from '../shared/note-elements'
 

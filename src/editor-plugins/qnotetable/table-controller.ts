@@ -1,8 +1,9 @@
 /** Follows the table that holds the caret: its bars, its frame and what is selected in it. One serves the editor. */
 import type { Editor } from 'hugerte'
+import { errorText } from '@/base/common/error-text'
 import { setCaret } from '../shared/caret'
 import { findAll } from '../shared/dom'
-import { errorText, log } from '../shared/events'
+import { log } from '../shared/events'
 import { CELL_INPUT, WRAP } from './class-names'
 import {
   HighlightFrame,

@@ -1,8 +1,9 @@
 /** Decides what a copy puts on the clipboard: HTML with readable text beside it, or a picture. */
+import { errorText } from '@/base/common/error-text'
 import { writeClipboard } from '@/base/clipboard'
 import type { Editor } from 'hugerte'
 import { closest, getAttr, isElement, TITLE_BLOCK } from './dom'
-import { errorText, log, showMessage } from './events'
+import { log, showMessage } from './events'
 import { escapeHtml, parseInert } from './markup'
 import { NoteHtmlExporter } from './note-html-exporter'
 import { loadPicture } from './pictures'

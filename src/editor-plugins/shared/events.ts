@@ -73,8 +73,6 @@ export function log(editor: Editor, message: string) {
   fire(editor, '_log', { message })
 }
 
-export const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error))
-
 /** A timer that does nothing once its editor is gone. */
 export function later(editor: Editor, ms: number, action: () => void): number {
   return window.setTimeout(() => editor.removed || action(), ms)

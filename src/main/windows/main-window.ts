@@ -43,7 +43,11 @@ export async function createWindow() {
   globalThis.__windows.set(MAIN_WINDOW, window)
 
   const address = MODULE_URL_MAP[firstPage()] ?? MODULE_URL_MAP.connection!
-  if (isMac() && RelationServiceManager.getInstance().isRelaunchflags()) await initBasicWork()
+  if (isMac() && RelationServiceManager.getInstance().isRelaunchflags()) {
+    // While the services start, there is no page yet for the loading page to lie over.
+    const shown = window.page.load(`data:text/html;charset=utf-8,${encodeURIComponent(loadingPageHtml())}`)
+    await Promise.all([shown, initBasicWork()])
+  }
   window.page.on('loaded', () => {
     openRequestedLogin()
     if (isMac()) checkAllServiceStatus()

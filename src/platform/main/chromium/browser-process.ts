@@ -30,6 +30,15 @@ export interface Browser {
   isHeadless: boolean
 }
 
+const DISABLED_FEATURES = [
+  // Phones and local services are talked to by address.
+  'LocalNetworkAccessChecks',
+  // A process kept ready for the next site: it slows down the start, and our own pages all share one site.
+  'SpareRendererForSitePerProcess',
+  'Translate',
+  'MediaRouter',
+].join()
+
 const FLAGS = [
   '--remote-debugging-pipe',
   '--no-first-run',
@@ -47,8 +56,7 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  // Phones and local services are talked to by address.
-  '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter',
+  `--disable-features=${DISABLED_FEATURES}`,
 ]
 
 const END_LIMIT_MS = 2000

@@ -22,7 +22,7 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
       if (targetInfo.type !== 'page') return
       const target = { session: pipe.session(sessionId), info: targetInfo }
       if (isFirst) {
-        // Let it show the loading page while the program is still loading.
+        // Let its process get ready while the program is still loading.
         target.session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
         resolve(target)
       } else {

@@ -11,6 +11,7 @@ import { guardScript } from './browser-guard'
 import type { DevtoolsSession } from './devtools-pipe'
 import { serveOwnPages } from './own-pages'
 import { POST_BINDING, RECEIVE_FUNCTION, startScript, type WindowReport } from './start-script'
+import { WARM_UP_ADDRESS } from './warm-up'
 
 export interface PageOptions {
   id: number
@@ -87,7 +88,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (frameId === targetId) this.navigation = undefined
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url)
+      if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url) || frame.unreachableUrl === WARM_UP_ADDRESS
     })
     session.on('Page.loadEventFired', () => {
       if (this.isBlank) return

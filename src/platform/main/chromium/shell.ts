@@ -70,6 +70,8 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
 
   // The browser's first window waits for the program's first one.
   let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
+  // It stays empty meanwhile, and doesn't show the error page of the warm-up address.
+  first.session.send('Page.stopLoading').catch(() => {})
   browser.child.on('exit', end)
   grantOwnPermissions(browser)
   const screenKnown = askAboutScreen(first)
