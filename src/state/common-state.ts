@@ -11,7 +11,7 @@ import { ResCodeEnum, SyncModuleEnum, type SyncServiceMessage } from '@/base/com
 import { emptyUserInfo, type UserInfo } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
 import type { AdbDeviceEntry, DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
-import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
+import type { MtpDeviceEntry } from '@/protocol/common/page-channels'
 import { CONNECT_STATE, DeviceType, NETWORK_SCAN_STATE, SCAN_STATE } from '@/protocol/common/vocabulary'
 
 /** A page of the connection dialog. The store's copy stays in place when the dialog closes. */
@@ -133,7 +133,7 @@ export interface CommonState {
   localNetworkState: NETWORK_SCAN_STATE
   isWlanSearching: boolean
   preConnectDevices: FoundDevice[]
-  usbPreConnectDevice: UsbPreConnectDevice[]
+  usbPreConnectDevice: MtpDeviceEntry[]
 
   // The phone's Wi-Fi: "0" poor, "1" middle, anything else good.
   wifi_quality: string

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { is_quor, maskPcName } from './phone-brand'
+import { is_quor, maskHostName } from './phone-brand'
 
 test('names of computers are masked in the middle only, and brands count with their case', () => {
   const names = ['DESKTOP-ABCDEFG', 'ABCDEFG', 'ABCDEF', '']
-  expect(names.map(maskPcName)).toEqual(['DES****EFG', 'ABC****EFG', 'ABCDEF', ''])
+  expect(names.map(maskHostName)).toEqual(['DES****EFG', 'ABC****EFG', 'ABCDEF', ''])
   expect(['Quor', 'pexo', 'kzt', undefined].map(is_quor)).toEqual([false, true, true, false])
 })

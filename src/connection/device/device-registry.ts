@@ -20,9 +20,9 @@ interface Query {
 }
 
 /** In the order in which they were connected. */
-let connected: MobileDevice[] = []
+let deviceList: MobileDevice[] = []
 
-const ofType = (type?: string) => connected.filter(({ device }) => device.deviceType === type)
+const ofType = (type?: string) => deviceList.filter(({ device }) => device.deviceType === type)
 const phonesFirst = () => [...ofType(DeviceType.PHONE), ...ofType(DeviceType.PAD)]
 
 export const MobileDeviceManager = {
@@ -30,11 +30,11 @@ export const MobileDeviceManager = {
     const record = added.device
     log('addMobileDevice', `device type: ${record.deviceType}`)
     if (record.deviceType !== DeviceType.PAD) record.deviceType = DeviceType.PHONE
-    const first = connected[0]?.device
+    const first = deviceList[0]?.device
     // The same phone may still be listed, if its old connection is ending while the new one begins.
     const isOther = first && first.mobileDeviceId !== record.mobileDeviceId
     if (isOther && first.mobileDeviceName === record.mobileDeviceName) record.mobileDeviceName += '(1)'
-    connected = [...connected, added]
+    deviceList = [...deviceList, added]
     ConnectionStore.setCurrentShowDevice(record.deviceType, record)
     HistoryPhoneUtil.setLastConnectDevice(record)
     showConnected()
@@ -67,13 +67,13 @@ export const MobileDeviceManager = {
   },
 
   getMobileDeviceById: (mobileDeviceId = ''): MobileDevice | undefined =>
-    connected.find(({ device }) => device.mobileDeviceId === mobileDeviceId),
+    deviceList.find(({ device }) => device.mobileDeviceId === mobileDeviceId),
 
   /** Phones first. */
   getAllDevices: (): MobileDevice[] => phonesFirst(),
 
   /** In the order in which they were connected. */
-  getConnectDeviceList: (): readonly MobileDevice[] => connected,
+  getConnectDeviceList: (): readonly MobileDevice[] => deviceList,
 
   /** Gives a device that connects for the first time its image filters. */
   handleUpdateFilter({ device: { device_id } }: MobileDevice) {
@@ -98,14 +98,14 @@ export function isOtherDeviceOverBle(deviceType: string | undefined): boolean {
 
 /** Sends an event to the program that mirrors the device, if the device is connected. */
 export function sendMsgToScreenServer(deviceId: string, event: string, data: unknown) {
-  const mobileDevice = connected.find(({ device }) => device.device_id === deviceId)
+  const mobileDevice = deviceList.find(({ device }) => device.device_id === deviceId)
   mobileDevice?.quorScreenServer.sendMsg(event, data)
 }
 
 const isListed = (type: string | undefined) => type === DeviceType.PHONE || type === DeviceType.PAD
 
 function remove(isMeant: (device: MobileDevice) => boolean, deviceType?: string, record?: DeviceRecord) {
-  connected = connected.filter((device) => !isMeant(device))
+  deviceList = deviceList.filter((device) => !isMeant(device))
   for (const type of isListed(deviceType) ? [deviceType] : [DeviceType.PHONE, DeviceType.PAD]) {
     ConnectionStore.setCurrentShowDevice(type, ofType(type)[0]?.device ?? null)
   }
@@ -123,7 +123,7 @@ function forgetUsbDevice(serial: string) {
 }
 
 function showConnected() {
-  ConnectionStore.setCurrentShowDeviceList(connected.map(({ connectionId, device }) => ({ connectionId, device })))
+  ConnectionStore.setCurrentShowDeviceList(deviceList.map(({ connectionId, device }) => ({ connectionId, device })))
 }
 
 function log(operation: string, message: string) {

@@ -8,7 +8,7 @@ export type LineEvent = { type: 'open' | 'error' | 'close' } | { type: 'message'
 /** Returns the function that takes commands. Socket events are passed to `tell`. */
 export function startLine(tell: (event: LineEvent) => void): (order: LineOrder) => void {
   let socket: WebSocket | undefined
-  let heartbeat: ReturnType<typeof setInterval> | undefined
+  let heartBeatTimer: ReturnType<typeof setInterval> | undefined
 
   const send = (text: string) => {
     if (socket?.readyState === WebSocket.OPEN) socket.send(text)
@@ -22,7 +22,7 @@ export function startLine(tell: (event: LineEvent) => void): (order: LineOrder) 
       if (typeof data === 'string') tell({ type: 'message', text: data })
     }
     socket.onclose = () => {
-      clearInterval(heartbeat)
+      clearInterval(heartBeatTimer)
       tell({ type: 'close' })
     }
   }
@@ -31,11 +31,11 @@ export function startLine(tell: (event: LineEvent) => void): (order: LineOrder) 
     if ('open' in order) open(order.open)
     else if ('send' in order) send(order.send)
     else if ('beat' in order) {
-      clearInterval(heartbeat)
+      clearInterval(heartBeatTimer)
       send(order.beat)
-      heartbeat = setInterval(send, order.every, order.beat)
+      heartBeatTimer = setInterval(send, order.every, order.beat)
     } else {
-      clearInterval(heartbeat)
+      clearInterval(heartBeatTimer)
       socket?.close()
     }
   }

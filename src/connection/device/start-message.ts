@@ -6,7 +6,7 @@ import { ConnectionStrategy } from '../modes/connection-strategy'
 import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
-import { maskPcName } from '@/base/common/phone-brand'
+import { maskHostName } from '@/base/common/phone-brand'
 import { Storage } from '@/base/common/storage'
 import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { APP_NAME, APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
@@ -118,7 +118,7 @@ export function sendStartMessage(mobileDevice: MobileDevice) {
   const pcInfo = {
     ip: device.pcIp || ConnectionStrategy.getInstance().moduleStatus.pcIp[0] || '',
     pcDeviceId: applicationInitData.pcDeviceId,
-    pcDeviceName: maskPcName(OsUtil.getHostName()),
+    pcDeviceName: maskHostName(OsUtil.getHostName()),
     key: applicationInitData.key,
     iv: applicationInitData.iv,
     accountOpenId: getLoginAccount(),

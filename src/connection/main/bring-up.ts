@@ -3,7 +3,7 @@
  * this computer, and asks whether the app is new enough. The window hears of each step, for the record of the attempt.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import { maskPcName } from '@/base/common/phone-brand'
+import { maskHostName } from '@/base/common/phone-brand'
 import { CONNECT_STEPS, type ConnectStep } from '@/protocol/common/connect-steps'
 import { ConnectionErrorCode, newErrorX } from '@/protocol/common/connection-error'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
@@ -38,10 +38,10 @@ const REVERSED = [ConnectionConstants.XDFS_PC_PORT, ConnectionConstants.RELAY_PC
 
 /** Resolves when the phone is ready to be connected. Rejects with a reason that the window knows. */
 export function startConnect(manager: DeviceManager, request: UsbBringUp): Promise<void> {
-  return manager.addConnectJob(() => bringUpPhone(manager, request))
+  return manager.addConnectJob(() => startConnectImpl(manager, request))
 }
 
-async function bringUpPhone(manager: DeviceManager, request: UsbBringUp) {
+async function startConnectImpl(manager: DeviceManager, request: UsbBringUp) {
   const { device } = request
   try {
     await startCompanion(manager, device)
@@ -92,7 +92,7 @@ async function startPortalService(manager: DeviceManager, { device, token, accou
       extras: {
         from: 'pc',
         foreground,
-        pc_name: maskPcName(ConnectionMainUtil.getInstance().getHostName()),
+        pc_name: maskHostName(ConnectionMainUtil.getInstance().getHostName()),
         token,
         user_name: account,
         connectionId,

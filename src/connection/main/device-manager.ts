@@ -63,7 +63,7 @@ export class DeviceManager {
   readonly #firstPort: number
   readonly #queue = new JobQueue()
   /** By adb serial: the device's base port, and when it was attached. */
-  readonly #attached = new Map<string, { port: number; since: number }>()
+  readonly #portMap = new Map<string, { port: number; since: number }>()
   #devices: AdbDeviceEntry[] = []
   #currentPort: number
   #webContent: PageHandle | undefined
@@ -95,11 +95,11 @@ export class DeviceManager {
   }
 
   /** The first of the device's four local ports. */
-  getPort = (serial: string) => this.#attached.get(serial)?.port ?? this.#firstPort
+  getPort = (serial: string) => this.#portMap.get(serial)?.port ?? this.#firstPort
 
   /** When the device was attached, in ms; undefined when it isn't. Forwards made before that time are gone. */
   attachedSince(serial: string): number | undefined {
-    return this.#devices.some(({ id }) => id === serial) ? this.#attached.get(serial)?.since : undefined
+    return this.#devices.some(({ id }) => id === serial) ? this.#portMap.get(serial)?.since : undefined
   }
 
   /** The base port that was forwarded last. */
@@ -140,7 +140,7 @@ export class DeviceManager {
     this.report(ConnectionRendererEvent.UPDATE_DEVICE_LIST, [])
     this.#devices = []
     this.#queue.clear()
-    this.#attached.clear()
+    this.#portMap.clear()
     this.updateFiles = []
     try {
       await this.adb.kill()
@@ -193,12 +193,12 @@ export class DeviceManager {
     this.#tracker?.end()
     this.#tracker = await this.adb.trackDevices({
       added: ({ id, type }) => {
-        this.#attached.set(id, { port: this.#generatePort(), since: Date.now() })
+        this.#portMap.set(id, { port: this.#generatePort(), since: Date.now() })
         if (type === 'device') this.addUpdateJob()
       },
       changed: () => this.addUpdateJob(),
       removed: (id) => {
-        this.#attached.delete(id)
+        this.#portMap.delete(id)
         this.addUpdateJob()
       },
       ended: () => log('Tracking stopped'),
@@ -211,7 +211,7 @@ export class DeviceManager {
   }
 
   #generatePort(): number {
-    const taken = new Set(Array.from(this.#attached.values(), ({ port }) => port))
+    const taken = new Set(Array.from(this.#portMap.values(), ({ port }) => port))
     let port = this.#firstPort
     while (taken.has(port)) port += PORT_STEP
     return port

@@ -7,7 +7,7 @@ interface Job {
 
 export class JobQueue {
   readonly #waiting: Job[] = []
-  #isRunning = false
+  #consuming = false
 
   /** Settles as the job does. A job that is dropped while it waits fails with that reason. */
   add(run: () => Promise<void>): Promise<void> {
@@ -26,9 +26,9 @@ export class JobQueue {
   }
 
   async #runAll() {
-    if (this.#isRunning) return
-    this.#isRunning = true
+    if (this.#consuming) return
+    this.#consuming = true
     for (let job = this.#waiting.shift(); job; job = this.#waiting.shift()) await job.run()
-    this.#isRunning = false
+    this.#consuming = false
   }
 }

@@ -8,7 +8,7 @@ import { errorText } from '@/base/common/error-text'
 import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { isWeb } from '@/base/common/build'
-import { maskPcName } from '@/base/common/phone-brand'
+import { maskHostName } from '@/base/common/phone-brand'
 import { sleep } from '@/base/common/sleep'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
 import { CommonMsgTips } from '@/base/topics'
@@ -26,7 +26,7 @@ import { maskAccount } from './ble-mode'
 import { ConnectionStrategy } from './connection-strategy'
 import { useCodeOnScreen } from './qr-on-screen'
 import { connectReachedDevice } from './reached-device'
-import { GatewayError, gatewayUrl, takeTicket, waitForPhone, type ScanningPhone } from './scan-gateway'
+import { GatewayError, gatewayUrl, getScanSid, waitingScanGetPhone, type ScanningPhone } from './scan-gateway'
 
 /** In ms. */
 export const QR_TIMES = {
@@ -120,12 +120,12 @@ export function QrcodeConnectMixin(view: QrcodeView) {
     const isLatest = () => componentIsShow.value && number === tickets
     log('connectByScanCode', `this is the ${number} time commint into longQuery`)
     try {
-      const ticket = await takeTicket()
+      const ticket = await getScanSid()
       if (!isLatest()) return log('connectByScanCode', 'component destroyed')
       codeInfo.sid = ticket.sid
       await createQRCode()
       waiting = new AbortController()
-      const phone = await waitForPhone(ticket, waiting.signal)
+      const phone = await waitingScanGetPhone(ticket, waiting.signal)
       if (phone) connectPhone(phone)
       else if (isLatest()) setTimeout(() => void checkServer())
     } catch (error) {
@@ -153,7 +153,7 @@ export function QrcodeConnectMixin(view: QrcodeView) {
       isWeb
         ? `${gatewayUrl()}?s=${sid}&f=web&t=${shownToken}&u=`
         : `${gatewayUrl()}?sid=${sid}&f=pc&t=${shownToken}&u=${getLoginAccount()}` +
-          `&d=${maskPcName(OsUtil.getHostName())}&ip=${OsUtil.getIPv4Addresses()[0] ?? ''}`
+          `&d=${maskHostName(OsUtil.getHostName())}&ip=${OsUtil.getIPv4Addresses()[0] ?? ''}`
     qrcodeValue.value = text(token)
     log('createQRCode', text('***'))
     await generaterQRCode()

@@ -53,7 +53,7 @@ export class GatewayError extends Error {
 export const gatewayUrl = () => ApiConfig.getInstance().currentRuntimeConfig.gatewayServer
 
 /** This computer's id, which only the gateway can read. */
-const pid = () =>
+const getPid = () =>
   encryptForGateway(Storage.getItem('deviceId') || ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
 
 async function ask<Data>(path: string, request: RequestInit): Promise<GatewayReply<Data>> {
@@ -74,9 +74,9 @@ function failure(status: number, text: string, message = `status ${status}`): Ga
   return new GatewayError(status, message)
 }
 
-export async function takeTicket(): Promise<ScanTicket> {
+export async function getScanSid(): Promise<ScanTicket> {
   const { code, msg, data } = await ask<ScanTicket>('/scan/sid', {
-    headers: { pid: pid() },
+    headers: { pid: getPid() },
     signal: AbortSignal.timeout(TICKET_TIMEOUT),
   })
   if (code !== 0) throw new GatewayError(200, msg ?? `code ${code}`)
@@ -84,13 +84,13 @@ export async function takeTicket(): Promise<ScanTicket> {
 }
 
 /** The phone that scanned the ticket; undefined when the ticket expired. */
-export async function waitForPhone(
+export async function waitingScanGetPhone(
   { sid, timeout }: ScanTicket,
   cancelled: AbortSignal,
 ): Promise<ScanningPhone | undefined> {
   const { code, data } = await ask<string>('/scan/getPhone', {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', userId: settings.qrScanUserId, pid: pid() },
+    headers: { 'Content-Type': 'application/json', userId: settings.qrScanUserId, pid: getPid() },
     body: JSON.stringify({ sid }),
     signal: AbortSignal.any([cancelled, AbortSignal.timeout(timeout + POLL_GRACE)]),
   })

@@ -6,7 +6,7 @@ import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import {
   ConnectionRendererEvent,
   USB_CONNECT_SUBSCRIBE_EVENT,
-  type UsbPreConnectDevice,
+  type MtpDeviceEntry,
 } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionModal } from '../dialog/connection-modal'
@@ -75,7 +75,7 @@ function tellConnected() {
   })
 }
 
-function addWaiting(device: UsbPreConnectDevice) {
+function addWaiting(device: MtpDeviceEntry) {
   // An entry without an id could never be removed, and would break look-ups by id.
   if (!device.id) return log('a device without an id')
   const others = ConnectionStore.getUsbPreConnectDevicesList().filter(({ id }) => id !== device.id)
@@ -89,7 +89,7 @@ export function ignoreRemoveMessage() {
   isNextRemovalIgnored = true
 }
 
-function removeWaiting({ id: removed }: UsbPreConnectDevice) {
+function removeWaiting({ id: removed }: MtpDeviceEntry) {
   if (isNextRemovalIgnored) {
     isNextRemovalIgnored = false
     return log('ignore remove message removeIntervaltime 1.')

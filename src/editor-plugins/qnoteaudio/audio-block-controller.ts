@@ -108,7 +108,7 @@ export class AudioBlockController {
   clear() {
     this.abandon()
     removeFileBlock(this.editor, this.id)
-    this.editor.metaDataAudioMedia.prune()
+    this.editor.metaDataAudioMedia.pruneAudioRegistry()
     fileManager()?.onUploadProgress?.()
   }
 

@@ -59,7 +59,7 @@ export function audioPause(editor: Editor, id: string) {
 
 /** Both those that are being recorded and those that are playing. */
 export function pauseAllRecordings(editor: Editor) {
-  editor.metaDataAudioMedia.prune()
+  editor.metaDataAudioMedia.pruneAudioRegistry()
   for (const controller of editor.metaDataAudioMedia.controllers) controller.stop()
   for (const view of findInNote(editor, `${PLAYBACK_VIEW}.playing`)) audioPause(editor, idOf(view))
 }

@@ -126,7 +126,7 @@ function reportInterruption(editor: Editor) {
 
 function forgetRemovedBlocks(editor: Editor) {
   reportInterruption(editor)
-  editor.metaDataAudioMedia.prune()
+  editor.metaDataAudioMedia.pruneAudioRegistry()
 }
 
 /** No recording goes on through an undo or a redo, and nothing goes on playing. */
@@ -136,6 +136,6 @@ function settleAfterUndo(editor: Editor) {
   toReadyOnlyStatus(editor)
   registry.adoptBlocks()
   for (const view of findInNote(editor, RECORDING_VIEW)) registry.find(idOf(view))?.clear()
-  registry.prune()
+  registry.pruneAudioRegistry()
   for (const view of findInNote(editor, `${BLOCK} .playing`)) changeToReadyStatus(editor, idOf(view))
 }

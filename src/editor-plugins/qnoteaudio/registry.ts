@@ -42,7 +42,7 @@ export class AudioRegistry {
   }
 
   /** Forgets the blocks that are gone. A recorder doesn't outlive its block. */
-  prune() {
+  pruneAudioRegistry() {
     this.keepOnly((controller) => Boolean(controller.pluginElement))
   }
 

@@ -24,7 +24,7 @@ export function repairBeforeChanges(editor: Editor) {
     // The browser would join the two lines by rewriting their markup.
     const { startContainer, endContainer } = editor.selection.getRng()
     if (closest(startContainer, LINE) !== closest(endContainer, LINE)) editor.execCommand('Delete')
-    else if (!emptyWholeBodies(editor)) repairBeforeChange(editor)
+    else if (!mergeDecorationsAcross(editor)) repairBeforeChange(editor)
   }
 
   editor.on('compositionstart', beforeTyping)
@@ -34,7 +34,7 @@ export function repairBeforeChanges(editor: Editor) {
     if (isTyping) return beforeTyping()
     if (!['Backspace', 'Delete', 'Enter'].includes(event.key) || !touchesDecoration(editor)) return
     if (event.key === 'Enter') editor.execCommand('Delete')
-    else if (emptyWholeBodies(editor)) event.preventDefault()
+    else if (mergeDecorationsAcross(editor)) event.preventDefault()
     else repairBeforeChange(editor)
   })
   editor.on('keydown', ({ key }) => void ((key === 'Backspace' || key === 'Delete') && leaveDeletionToBrowser(editor)))
@@ -119,7 +119,7 @@ function keepBodies(editor: Editor) {
 }
 
 /** Whole bodies of one decoration in one line leave one empty body. Answers whether that was the selection. */
-function emptyWholeBodies(editor: Editor): boolean {
+function mergeDecorationsAcross(editor: Editor): boolean {
   const [start, end] = selectionEnds(editor)
   const [first, last] = [closest(start.node, BODY), closest(end.node, BODY)]
   if (!first || !last || first.parentNode !== last.parentNode || selectsMarkers(editor)) return false

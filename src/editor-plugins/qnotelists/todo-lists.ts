@@ -13,7 +13,7 @@ export function convertTodoLists(editor: Editor) {
   editor.parser.addNodeFilter('qnote-todo', (lists) => {
     for (const list of lists) {
       const items = list.getAll('todo-item').map((item) => {
-        const content = takeContent(editor, item, 'todo-item')
+        const content = todoItemMarkup(editor, item, 'todo-item')
         return createNode(
           'li',
           { class: item.attr('done') === 'true' ? 'done' : null },
@@ -35,7 +35,7 @@ export function convertTodoLists(editor: Editor) {
           .filter((item) => !isHolder(item))
           .map((item) => {
             const done = String(/(^|\s)done(\s|$)/.test(item.attr('class') ?? ''))
-            const content = takeContent(editor, item, 'li')
+            const content = todoItemMarkup(editor, item, 'li')
             return createNode('todo-item', { done }, content)
           })
         list.replace(createNode('qnote-todo', {}, items))
@@ -51,7 +51,7 @@ export function convertTodoLists(editor: Editor) {
 const isHolder = (item: AstNode) => LISTS.includes(item.firstChild?.name ?? '') && item.firstChild === item.lastChild
 
 /** Without bare paragraph tags, and without nested items: those become items of their own. */
-function takeContent(editor: Editor, item: AstNode, itemName: string): AstNode[] {
+function todoItemMarkup(editor: Editor, item: AstNode, itemName: string): AstNode[] {
   for (const node of descendants(item)) {
     if (node.name !== 'p' || node.attributes?.length) continue
     // Its line stays a line.

@@ -52,7 +52,7 @@ function followCaret(editor: Editor, controller: TableController) {
   const node = editor.selection.getNode()
   if (node.closest(FRAME)) controller.cellFocus(0, 0)
   else if (!node.closest(WRAP)) controller.rest()
-  else if (cell && !controller.table?.hasSelection()) controller.followCell(cell)
+  else if (cell && !controller.tableInstance?.hasSelection()) controller.followCell(cell)
 }
 
 /** Typing ends a selection of cells, and may make a row higher. */

@@ -83,7 +83,7 @@ export class TablePointer {
 
   /** A selection of rows or columns grows by whole ones. */
   private snap(cell: HTMLElement, type: TableSelectionType, toFirst: boolean): HTMLElement {
-    const table = this.controller.table!
+    const table = this.controller.tableInstance!
     const { row, col } = table.getCoords(cell)
     const { rows, cols } = table.colsAndRows
     if (type === Col) return table.findElement(toFirst ? 0 : rows - 1, col)!
@@ -97,7 +97,7 @@ export class TablePointer {
       this.isCellPressed = false
       this.dir = DotDirection.Empty
     })
-    const { cursor, table } = this.controller
+    const { cursor, tableInstance: table } = this.controller
     const corners = table?.getStartEndElement()
     if (!cursor || !corners) return
     // So that the dots of the next drag are the corners that they are drawn at.

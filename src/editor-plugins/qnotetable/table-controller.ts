@@ -34,14 +34,14 @@ export class TableController {
   constructor(private readonly editor: Editor) {}
 
   /** Undefined too once the table has left the document, as it does with every undo. */
-  get table(): TableModel | undefined {
+  get tableInstance(): TableModel | undefined {
     return this.bound?.table.htmlElement.isConnected ? this.bound.table : undefined
   }
 
   /** Binds the table that the element lies in. */
   init(element: HTMLElement) {
     const wrap = element.closest<HTMLElement>(WRAP)!
-    if (wrap === this.table?.htmlElement) return
+    if (wrap === this.tableInstance?.htmlElement) return
     this.clear()
     const bars = { [Row]: new VerticalToolbar(wrap), [Col]: new HorizontalToolbar(wrap) }
     this.bound = { table: new TableModel(wrap), highlightLine: new HighlightFrame(wrap), bars }
@@ -69,13 +69,13 @@ export class TableController {
 
   renderSelect(start: HTMLElement, end: HTMLElement, type: TableSelectionType) {
     this.bound?.highlightLine.renderLines(start, end, type)
-    this.table?.setSelection(start, end)
+    this.tableInstance?.setSelection(start, end)
     this.cursor = { type, start, end }
   }
 
   /** Selects the whole row or column that the bar stands for. */
   selectLine(type: LineType) {
-    const { table, bound } = this
+    const { tableInstance: table, bound } = this
     if (!table || !bound) return
     const { rows, cols } = table.colsAndRows
     const index = bound.bars[type].rcIndex
@@ -101,13 +101,13 @@ export class TableController {
 
   /** Lets the bar's plus area span the selected cells. */
   showToolbar(type: LineType) {
-    const cells = this.table?.getStartEndElement()
+    const cells = this.tableInstance?.getStartEndElement()
     if (cells) this.bound!.bars[type].show(...cells)
   }
 
   showToolbarAt(cell: HTMLElement) {
-    if (!this.table?.body.contains(cell)) return
-    const coords = this.table.getCoords(cell)
+    if (!this.tableInstance?.body.contains(cell)) return
+    const coords = this.tableInstance.getCoords(cell)
     for (const type of [Row, Col] as const) {
       const bar = this.bound!.bars[type]
       bar.rcIndex = coords[type]
@@ -121,28 +121,28 @@ export class TableController {
 
   /** Puts the caret at the start of the cell, if there is such a cell. */
   cellFocus(row: number, col: number) {
-    const cell = this.table?.findElement(row, col)
+    const cell = this.tableInstance?.findElement(row, col)
     const input = cell?.querySelector<HTMLElement>(CELL_INPUT)
     if (!cell || !input) return
     input.focus()
     setCaret(this.editor, input)
-    if (!this.table!.hasSelection()) this.followCell(cell)
+    if (!this.tableInstance!.hasSelection()) this.followCell(cell)
   }
 
   /** A line for each row, with a space between its cells. */
   getSelectedText(): string {
-    const rows = this.table ? findAll(this.table.getSelectedContent(), 'tr') : []
+    const rows = this.tableInstance ? findAll(this.tableInstance.getSelectedContent(), 'tr') : []
     const textsOf = (row: HTMLElement) => findAll(row, 'td').map((cell) => cell.textContent)
     return rows.map((row) => `${textsOf(row).join(' ')}\n`).join('')
   }
 
   clearSelectedContent() {
-    this.editor.undoManager.transact(() => this.table?.clearSelectedContent())
+    this.editor.undoManager.transact(() => this.tableInstance?.clearSelectedContent())
   }
 
   /** Moves the contents of the selected rows or columns before `target`, which is counted before the move. */
   swap(type: LineType, target: number) {
-    const { table } = this
+    const { tableInstance: table } = this
     const [start, end] = table?.getStartEndCoords() ?? []
     if (!table || !start || !end || isWithinNumbers(start[type], end[type], target)) return
     const range: IndexRange = [start[type], end[type]]
@@ -156,7 +156,7 @@ export class TableController {
 
   /** The selection follows the contents. */
   private setSwapStartEndCell(type: LineType, range: IndexRange, target: number) {
-    const table = this.table!
+    const table = this.tableInstance!
     const shift = landingOf(range, target) - range[0]
     const [first, last] = table.getStartEndCoords()!.map((coords) => ({ ...coords, [type]: coords[type] + shift }))
     const firstCell = table.findElement(first!.row, first!.col)!

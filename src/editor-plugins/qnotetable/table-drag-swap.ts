@@ -20,7 +20,8 @@ const ROW_LABEL = { width: 156, grip: 15 }
 const COLUMN_LABEL = { height: 72, grip: 21 }
 
 interface Drag {
-  type: LineType
+  /** Whether rows or columns are moved. */
+  dirction: LineType
   table: TableModel
   startPos: { x: number; y: number }
   label: HTMLElement
@@ -36,7 +37,7 @@ export class TableDragSwap {
 
   constructor(
     private readonly editor: Editor,
-    private readonly controller: TableController,
+    private readonly tableElement: TableController,
   ) {}
 
   bindEvents() {
@@ -57,7 +58,7 @@ export class TableDragSwap {
 
   private onMouseDown(button: HTMLElement, event: MouseEvent) {
     this.onMouseUp()
-    const { table } = this.controller
+    const { tableInstance: table } = this.tableElement
     const [start, end] = table?.getStartEndCoords() ?? []
     if (!table || !start || !end || !isPrimaryButtonDown(event)) return
     const type = lineTypeOf(button)
@@ -70,7 +71,7 @@ export class TableDragSwap {
       this.isDragging = true
       table.htmlElement.classList.add('dragging')
     })
-    this.drag = { type, table, startPos: { x: event.clientX, y: event.clientY }, label, line, timer }
+    this.drag = { dirction: type, table, startPos: { x: event.clientX, y: event.clientY }, label, line, timer }
   }
 
   private onMouseMove(event: MouseEvent) {
@@ -93,7 +94,7 @@ export class TableDragSwap {
     drag.table.htmlElement.classList.remove('dragging')
     drag.label.remove()
     drag.line.remove()
-    if (drag.targetIdx !== undefined) this.controller.swap(drag.type, drag.targetIdx)
+    if (drag.targetIdx !== undefined) this.tableElement.swap(drag.dirction, drag.targetIdx)
   }
 }
 
@@ -105,12 +106,12 @@ function showBorderLine(drag: Drag, x: number, y: number) {
   const rect = rectOf(drag.table.htmlElement)
   const { rows } = drag.table.body
   const posPoints =
-    drag.type === Row
+    drag.dirction === Row
       ? [...[...rows].map((row) => rectOf(row).top), rect.bottom]
       : [...[...rows[0]!.cells].map((cell) => rectOf(cell).left), rect.right]
   const entryPoints = posPoints.slice(1).map((edge, index) => (edge + posPoints[index]!) / 2)
-  drag.targetIdx = checkPoints(drag.type === Row ? y : x, entryPoints)
-  drag.line.style.cssText = buildLineStyle(drag.type, posPoints[drag.targetIdx]!, rect)
+  drag.targetIdx = checkPoints(drag.dirction === Row ? y : x, entryPoints)
+  drag.line.style.cssText = buildLineStyle(drag.dirction, posPoints[drag.targetIdx]!, rect)
 }
 
 /** How many of the rows' or columns' middles the pointer has passed. */
@@ -123,7 +124,7 @@ function buildLineStyle(type: LineType, edge: number, rect: DOMRect): string {
     : boxStyleText(start, rect.top, LINE_PX, rect.height)
 }
 
-function placeLabel({ type, table, label }: Drag, x: number, y: number) {
+function placeLabel({ dirction: type, table, label }: Drag, x: number, y: number) {
   const rect = rectOf(table.htmlElement)
   const left = type === Row ? clamp(x, rect.left, rect.right - ROW_LABEL.width) : x - COLUMN_LABEL.grip
   const top = type === Row ? y - ROW_LABEL.grip : clamp(y, rect.top, rect.bottom - COLUMN_LABEL.height)

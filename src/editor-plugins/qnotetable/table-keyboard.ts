@@ -26,7 +26,7 @@ export class TableKeyboard {
   ) {}
 
   onKeyDown(event: KeyEvent) {
-    const { table } = this.controller
+    const { tableInstance: table } = this.controller
     // While an input method is at work, these keys choose among its candidates.
     if (!table || event.isComposing || this.editor.isPreviewStatus) return
     const step = STEPS[event.key]

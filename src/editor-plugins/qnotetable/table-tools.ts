@@ -58,7 +58,7 @@ export function execTableCommand(editor: Editor, controller: TableController, ac
 
 /** Ends the selection, and adds or deletes rows or columns when the action is one of those. */
 function changeLines(editor: Editor, controller: TableController, action: TableAction) {
-  const { table } = controller
+  const { tableInstance: table } = controller
   const [start, end] = table?.getStartEndCoords() ?? []
   controller.clearSelect()
   if (!table || !start || !end) return
@@ -116,9 +116,9 @@ function canPaste(editor: Editor): boolean {
 }
 
 function buildCtxMenu(editor: Editor, controller: TableController): string[] {
-  const [start, end] = controller.table?.getStartEndCoords() ?? []
+  const [start, end] = controller.tableInstance?.getStartEndCoords() ?? []
   if (!start || !end) return []
-  const { rows, cols } = controller.table!.colsAndRows
+  const { rows, cols } = controller.tableInstance!.colsAndRows
   const { isPC, text } = fire(editor, 'getClipboard')
   const hasContent = Boolean(controller.getSelectedText().trim())
   const isRow = controller.activeBar === TableSelectionType.Row
@@ -138,8 +138,8 @@ function buildCtxMenu(editor: Editor, controller: TableController): string[] {
 
 function addClipboard(editor: Editor, controller: TableController) {
   listen(editor, 'QnoteTableCopyProxy', (proxy) => {
-    if (!controller.table?.hasSelection()) return
-    const copy = controller.table.getSelectedContent()
+    if (!controller.tableInstance?.hasSelection()) return
+    const copy = controller.tableInstance.getSelectedContent()
     for (const table of findAll(copy, 'table')) table.dataset.tableCopy = 'true'
     proxy.preventDefault()
     proxy.event.preventDefault()
@@ -147,7 +147,7 @@ function addClipboard(editor: Editor, controller: TableController) {
     proxy.event.clipboardData?.setData('text/html', copy.innerHTML)
     controller.hasPaste = true
   })
-  listen(editor, 'qnoteshortcut', () => controller.table?.hasSelection() && controller.clearSelectedContent())
+  listen(editor, 'qnoteshortcut', () => controller.tableInstance?.hasSelection() && controller.clearSelectedContent())
 
   const afterPaste = () => {
     controller.clearSelect()

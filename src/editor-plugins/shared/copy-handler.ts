@@ -6,7 +6,7 @@ import { closest, getAttr, isElement, TITLE_BLOCK } from './dom'
 import { log, showMessage } from './events'
 import { escapeHtml, parseInert } from './markup'
 import { NoteHtmlExporter } from './note-html-exporter'
-import { loadPicture } from './pictures'
+import { loadXHR } from './pictures'
 import { getInnerText } from './plain-text'
 
 const COPIED_TEXT = '复制成功'
@@ -47,7 +47,7 @@ export class clipboardCopyHandler {
 
   async convertImageTobase64(block: HTMLElement) {
     try {
-      const picture = await asPng(await loadPicture(getAttr(block.querySelector('img'), 'src')))
+      const picture = await asPng(await loadXHR(getAttr(block.querySelector('img'), 'src')))
       await navigator.clipboard.write([new ClipboardItem({ [picture.type]: picture })])
       this.announce()
     } catch (error) {

@@ -7,7 +7,7 @@ import { toDataUrl } from '@/base/data-url'
 import { BOOKMARK, CONFIG_BLOCK, findAll, rename, TITLE_BLOCK, TRANSIENT, unwrap } from './dom'
 import { parseInert } from './markup'
 import { option } from './options'
-import { loadPicture } from './pictures'
+import { loadXHR } from './pictures'
 
 /** The blocks whose file is copied when they are pasted. */
 export const COPIED_BLOCKS =
@@ -44,7 +44,7 @@ export class NoteHtmlExporter {
       pictures.map(async (picture) => {
         const address = picture.getAttribute('src')
         if (!address) return
-        const file = await loadPicture(address)
+        const file = await loadXHR(address)
         const bitmap = await createImageBitmap(file)
         picture.setAttribute('src', await toDataUrl(file))
         picture.setAttribute('width', String(bitmap.width))

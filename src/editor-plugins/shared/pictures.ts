@@ -1,7 +1,7 @@
 /** The bytes of a picture in a note, for the clipboard and for export. */
 import { readableAddress } from '@/platform/common/local-address'
 
-export async function loadPicture(address: string): Promise<Blob> {
+export async function loadXHR(address: string): Promise<Blob> {
   const reply = await fetch(readableAddress(address)).catch((cause: unknown) => {
     throw new Error('Network error.', { cause })
   })

@@ -75,7 +75,7 @@ export class RelationServiceManager {
 
   async killRelationService(): Promise<0> {
     this.resetKillServiceflags()
-    commonLog(`stop service-----${scriptFolder()}`)
+    commonLog(`stop service-----${getPkgScriptPath()}`)
     return succeeded(runScript('preinstall.sh'), { failure: 'kill service-----', done: 'service kill' })
   }
 
@@ -95,11 +95,11 @@ export class RelationServiceManager {
   }
 }
 
-const scriptFolder = () => join(appPaths.resources, 'uninstall')
+const getPkgScriptPath = () => join(appPaths.resources, 'uninstall')
 
 /** Returns the exit code. The services that the script starts keep running. */
 function runScript(name: string, args: string[] = []): Promise<number | null> {
-  const script = startProgram(join(scriptFolder(), name), args, { stdio: 'ignore', detached: true })
+  const script = startProgram(join(getPkgScriptPath(), name), args, { stdio: 'ignore', detached: true })
   return new Promise((resolve, reject) => script.once('error', reject).once('close', resolve))
 }
 

@@ -49,8 +49,8 @@ interface BizAction {
 }
 
 interface PendingRequest extends BizAction {
-  resolve(result: BizActionResult): void
-  reject(reason: Error): void
+  resolveCallback(result: BizActionResult): void
+  rejectCallback(reason: Error): void
 }
 
 /** By the device's `mobileDeviceId`. A request stays here after its time-out, until a result or a newer one comes. */
@@ -75,10 +75,10 @@ export const relayMsgHandler = {
   createBizActionResultHandler(
     mobileDeviceId: string,
     action: BizAction,
-    resolve: PendingRequest['resolve'],
-    reject: PendingRequest['reject'],
+    resolveCallback: PendingRequest['resolveCallback'],
+    rejectCallback: PendingRequest['rejectCallback'],
   ) {
-    if (mobileDeviceId) bizActionResultHandlers.set(mobileDeviceId, { ...action, resolve, reject })
+    if (mobileDeviceId) bizActionResultHandlers.set(mobileDeviceId, { ...action, resolveCallback, rejectCallback })
     else log('no request without a mobileDeviceId')
   },
 
@@ -97,7 +97,7 @@ export const relayMsgHandler = {
 
     const earlier = bizActionResultHandlers.get(keyOf(mobileDevice))
     if (earlier?.actionType === actionType && earlier.switchType === switchType) {
-      earlier.reject(new Error('cancel the same action'))
+      earlier.rejectCallback(new Error('cancel the same action'))
     }
     const { promise, resolve, reject } = Promise.withResolvers<BizActionResult>()
     const timer = setTimeout(() => reject(new Error(RESULT_TIMEOUT)), RESULT_TIMEOUT_MS)
@@ -144,7 +144,7 @@ export const relayMsgHandler = {
       const result = getJsonParse(payload) as BizActionResult
       // The one channel carries the results of all devices.
       if (result.mobileDeviceId !== mobileDevice.device.appMobileDeviceId) return
-      bizActionResultHandlers.get(keyOf(mobileDevice))?.resolve(result)
+      bizActionResultHandlers.get(keyOf(mobileDevice))?.resolveCallback(result)
       bizActionResultHandlers.delete(keyOf(mobileDevice))
       resolve(result)
     })

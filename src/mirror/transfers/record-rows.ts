@@ -1,8 +1,9 @@
 /** The rows of the transfer records' list, and which of them are drawn at a scroll position. */
 import type { FileTransferRecord } from '@/state/common-state'
 
-export const ROW_HEIGHT = 60
-export const LIST_HEIGHT = 374
+/** The height of one row, and that of the list's visible part, in px. */
+export const itemSize = 60
+export const containerHeight = 374
 /** Records this close to a header's time stand under that header. */
 const GROUP_MS = 300_000
 const COMPUTER = 'pc'
@@ -33,7 +34,7 @@ export function rowsOf(records: readonly FileTransferRecord[], tab: Tab): Row[] 
 
 /** The list may have shrunk since it was scrolled. */
 export function drawnRange(scrollTop: number, rowCount: number) {
-  const top = Math.max(Math.min(scrollTop, rowCount * ROW_HEIGHT - LIST_HEIGHT), 0)
-  const start = Math.floor(top / ROW_HEIGHT)
-  return { start, end: Math.ceil((top + LIST_HEIGHT) / ROW_HEIGHT), startOffset: start * ROW_HEIGHT }
+  const top = Math.max(Math.min(scrollTop, rowCount * itemSize - containerHeight), 0)
+  const start = Math.floor(top / itemSize)
+  return { start, end: Math.ceil((top + containerHeight) / itemSize), startOffset: start * itemSize }
 }

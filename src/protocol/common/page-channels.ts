@@ -139,7 +139,7 @@ export interface QrCodeRequest {
 }
 
 /** A device that the MTP service saw, in the form in which it waits in the list of devices ready for USB. */
-export interface UsbPreConnectDevice {
+export interface MtpDeviceEntry {
   id: string
   type?: string
   model?: string
@@ -206,8 +206,8 @@ declare module '@/platform/common/channels' {
     [ConnectionRendererEvent.SEND_APP_TASK_CLOSE]: () => void
     [ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST]: (device: AdbDeviceEntry) => void
     [ConnectionRendererEvent.SHOW_CONNECTING_DIALOG]: (model: string) => void
-    [USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT]: (device: UsbPreConnectDevice) => void
-    [USB_CONNECT_SUBSCRIBE_EVENT.REMOVE_USB_PRE_CONNECT_LIST_EVENT]: (device: UsbPreConnectDevice) => void
+    [USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT]: (device: MtpDeviceEntry) => void
+    [USB_CONNECT_SUBSCRIBE_EVENT.REMOVE_USB_PRE_CONNECT_LIST_EVENT]: (device: MtpDeviceEntry) => void
     [PRE_CONNECT_SUBSCRIBE_EVENT.RH2RF_PUSH_GATT_CLIENT_LIST]: (known: { devices: FoundDevice[] }) => void
     /** Not answered by any window. */
     CONNECT_DEVICE_CLOUD: (request: { eventId: string; deviceId: string }) => void

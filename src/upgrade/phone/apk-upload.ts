@@ -19,7 +19,7 @@ export interface Apk {
   name: string
 }
 
-const UPLOAD_SAVE_PATH = '/storage/emulated/0/Download/'
+const uploadSavePath = '/storage/emulated/0/Download/'
 /** The full bar is shown for this long. */
 const SUCCESS_AFTER_MS = 1000
 
@@ -45,7 +45,7 @@ export function useApkUpload() {
     running = { files, baseUrl, index }
     const { name, path } = files[index]!
     // The phone takes the values as they are, without percent-encoding.
-    const query = `apk_name=${name}&apk_path=${UPLOAD_SAVE_PATH}&apk_count=${files.length}&apk_index=${index}`
+    const query = `apk_name=${name}&apk_path=${uploadSavePath}&apk_count=${files.length}&apk_index=${index}`
     send(FILE.UPDATE_FILE_GET_PROGRESS, `${baseUrl}/upload/install-apk?${query}`, path)
   }
 

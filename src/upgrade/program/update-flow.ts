@@ -41,8 +41,8 @@ enum Button {
   NOT_NOW = 2,
 }
 
-function updateReport(isOptional: boolean, button: Button) {
-  sendTask({ eventId: isOptional ? EVENT.PC_CLICK_RESTART_NOW : EVENT.PC_CLICK_FORCED_UPDATATE, params: { button } })
+function updateReport(restartNow: boolean, button: Button) {
+  sendTask({ eventId: restartNow ? EVENT.PC_CLICK_RESTART_NOW : EVENT.PC_CLICK_FORCED_UPDATATE, params: { button } })
 }
 
 declare module '@/base/event-bus' {

@@ -114,11 +114,11 @@ export class SyncServiceManager {
         await sendText(this.ws, JSON.stringify(frame))
       } catch (error) {
         commonLog(`[framework sendMsg error]: ${error}`)
-        this.waiting.add(frame)
+        this.waiting.addErrorTask(frame)
       }
     } else {
       commonLog(`[framework sendMsg ws is null]: ${cmd}`)
-      this.waiting.add(frame)
+      this.waiting.addErrorTask(frame)
     }
     done?.()
   }

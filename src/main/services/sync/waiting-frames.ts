@@ -13,7 +13,7 @@ export interface SyncFrame {
 export class WaitingFrames {
   private frames: SyncFrame[] = []
 
-  add(frame: SyncFrame) {
+  addErrorTask(frame: SyncFrame) {
     const isSame = (other: SyncFrame) => other.moduleId === frame.moduleId && other.msg.cmd === frame.msg.cmd
     const at = this.frames.findIndex(isSame)
     if (at >= 0) this.frames[at] = frame

@@ -21,10 +21,17 @@ export function useMirrorState(deviceInfo: Ref<DeviceRecord>) {
   const isScreenOpen = computed(() => channel.value?.processAlive ?? false)
   const isScreenOpening = computed(() => !isScreenOpen.value && channel.value?.connectionStatus === 'CONNECTING')
 
-  const hold = useTimeoutFn(() => {}, OPENING_HOLD_MS, { immediate: false })
-  watch(isScreenOpening, (isOpening) => isOpening && hold.start(), { immediate: true, flush: 'sync' })
+  /** Holds the opening look while it is pending. */
+  const quorScreenOpenStatusManage = useTimeoutFn(() => {}, OPENING_HOLD_MS, { immediate: false })
+  watch(isScreenOpening, (isOpening) => isOpening && quorScreenOpenStatusManage.start(), {
+    immediate: true,
+    flush: 'sync',
+  })
 
-  return { isScreenOpen, isScreenOpeningDebounce: computed(() => isScreenOpening.value || hold.isPending.value) }
+  return {
+    isScreenOpen,
+    isScreenOpeningDebounce: computed(() => isScreenOpening.value || quorScreenOpenStatusManage.isPending.value),
+  }
 }
 
 export async function closeMirror({ device, quorScreenServer }: MobileDevice) {

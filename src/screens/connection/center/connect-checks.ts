@@ -10,7 +10,7 @@ import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { sendMTPConnectInfo, showFoundPhone } from '@/connection/services/mtp-service'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
-import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
+import type { MtpDeviceEntry } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { BACKUP_STATUS } from '@/state/backup-record'
 import { useBackupStore } from '@/state/backup-store'
@@ -67,7 +67,7 @@ export async function doUSBConnectWithCheck(entry: CableDevice) {
   const running = connecting()
   if (running) return showWaitNotice(entry.model, entry.type, running)
   const isSeenByAdb = Boolean(entry.sdkVer)
-  const knownId = isSeenByAdb ? undefined : (entry as UsbPreConnectDevice).deviceid
+  const knownId = isSeenByAdb ? undefined : (entry as MtpDeviceEntry).deviceid
   if (knownId && MobileDeviceManager.getMobileDeviceById(String(knownId))) {
     return connectByService('invokeReConnect', entry)
   }

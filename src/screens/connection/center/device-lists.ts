@@ -3,11 +3,11 @@ import { computed } from 'vue'
 import { HistoryPhoneUtil } from '@/connection/device/device-history'
 import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
-import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
+import type { MtpDeviceEntry } from '@/protocol/common/page-channels'
 import { useCommonStore } from '@/state/common-store'
 
 /** A device at a cable, as adb sees it or, without adb, the connect service. Only adb tells the `sdkVer`. */
-export type CableDevice = AdbDeviceEntry | UsbPreConnectDevice
+export type CableDevice = AdbDeviceEntry | MtpDeviceEntry
 
 export function useDeviceLists() {
   const store = useCommonStore()

@@ -48,14 +48,14 @@ export function useAccountChanges() {
     refreshing.start()
   })
   useBusEvent(EVENT_BUS_ENUM.LOGOUT, () => {
-    disconnectAccountDevices()
+    logoutDisconnect()
     logoutNotice.start()
     forgetting.start()
   })
   watch([() => store.bleDevices, () => store.localNetworkDevices], () => {
-    if (refreshing.isPending.value && isLogin()) refreshShownDevices()
+    if (refreshing.isPending.value && isLogin()) loginHandler()
   })
-  watch(() => store.userInfo.openId, tellConnectedDevices)
+  watch(() => store.userInfo.openId, userInfoChange)
 }
 
 function noticeAccountChange() {
@@ -66,14 +66,15 @@ function noticeAccountChange() {
 }
 
 /** Sends the connected devices the current account. Those connected by account are left to the service. */
-function tellConnectedDevices() {
+function userInfoChange() {
   const text = JSON.stringify(accountFacts())
   for (const mobileDevice of shownDevices()) {
     if (!mobileDevice.device.isPreConnect) mobileDevice.sendAccountInfo(text)
   }
 }
 
-function disconnectAccountDevices() {
+/** Disconnects the devices that were connected by account. */
+function logoutDisconnect() {
   for (const mobileDevice of shownDevices()) {
     if (mobileDevice.device.isPreConnect) logoutDisconnectNotify.addConnectedDevice(mobileDevice)
   }
@@ -81,7 +82,7 @@ function disconnectAccountDevices() {
 }
 
 /** Updates the shown devices from their current entries in the scan lists. */
-function refreshShownDevices() {
+function loginHandler() {
   const { bleDevices, localNetworkDevices } = useCommonStore()
   for (const { device } of shownDevices()) {
     const { ble, wlan, deviceType } = device

@@ -16,7 +16,7 @@ import { UsbMode } from '@/connection/modes/usb-mode'
 import { sendMTPConnectInfo } from '@/connection/services/mtp-service'
 import { samePhoneToUsb } from '@/connection/receivers/switch-to-usb'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
-import type { UsbPreConnectDevice } from '@/protocol/common/page-channels'
+import type { MtpDeviceEntry } from '@/protocol/common/page-channels'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { CallableDialog, callsOf, defaultOptions, type Answer, type DialogOptions } from './callable-dialog'
@@ -24,7 +24,7 @@ import { disconnectAndWait } from './replace-device'
 
 /** The device that the user wants to connect; undefined when a phone is to scan the QR code. */
 type Wanted =
-  | { connectFlag: CONNECT_MODE.USB; connectDevice: AdbDeviceEntry | UsbPreConnectDevice }
+  | { connectFlag: CONNECT_MODE.USB; connectDevice: AdbDeviceEntry | MtpDeviceEntry }
   | { connectFlag: CONNECT_MODE.WLAN; connectDevice: PreConnectEntry }
   | { connectFlag?: undefined; connectDevice?: undefined }
 

@@ -48,7 +48,7 @@ export const prompt = shallowRef<Prompt>({})
 /** The reminder comes once in the window's life. */
 export const isReminded = ref(false)
 
-let autoHide: ReturnType<typeof setTimeout> | undefined
+let promptTimeout: ReturnType<typeof setTimeout> | undefined
 
 /** The page is loaded by its first prompt, so call this before the page awaits anything. */
 export function receivePrompts() {
@@ -67,7 +67,7 @@ export function receivePrompts() {
 }
 
 function show(wanted: Prompt) {
-  clearTimeout(autoHide)
+  clearTimeout(promptTimeout)
   setTimeout(() => (prompt.value = wanted), PROMPT_TIMES.content)
   setTimeout(() => {
     send(N.SHOW_DISCONNECT_PROMPT_NOTIFICATION)
@@ -75,7 +75,7 @@ function show(wanted: Prompt) {
     sendTask({ eventId: EVENT.PC_NOTIFY_LINK_EXPOSURE, params: { exposure: '1' } })
   }, PROMPT_TIMES.shown)
   if (wanted.isClearTask) return
-  autoHide = setTimeout(hide, wanted.isUSBPopup ? PROMPT_TIMES.stayingForCable : PROMPT_TIMES.staying)
+  promptTimeout = setTimeout(hide, wanted.isUSBPopup ? PROMPT_TIMES.stayingForCable : PROMPT_TIMES.staying)
 }
 
 function remind(wanted: Prompt) {
@@ -85,7 +85,7 @@ function remind(wanted: Prompt) {
 }
 
 function hide() {
-  clearTimeout(autoHide)
+  clearTimeout(promptTimeout)
   isNotify.value = false
   setTimeout(() => send(N.HIDE_DISCONNECT_PROMPT_NOTIFICATION), PROMPT_TIMES.hidden)
 }

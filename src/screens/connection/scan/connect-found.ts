@@ -79,7 +79,7 @@ function connect(choice: Choice): unknown {
   if (connected.device.connectFlag === connectFlag && choice.isSame(connected.device)) {
     return ConnectionModal.show_phone_connect_success({ deviceType }, connected.device)
   }
-  return askToReplace(choice, connected)
+  return showSameTypeDeviceConnectedConfirm(choice, connected)
 }
 
 function showWaitNotice({ name, deviceType }: Choice, running: DeviceRecord) {
@@ -91,7 +91,7 @@ function showWaitNotice({ name, deviceType }: Choice, running: DeviceRecord) {
   $confirm.open({ title: t('home.can-not-connect-now', name), content, showCancel: false, btnList }, () => {})
 }
 
-function askToReplace({ name, deviceType, connect: goOn }: Choice, connected: MobileDevice) {
+function showSameTypeDeviceConnectedConfirm({ name, deviceType, connect: goOn }: Choice, connected: MobileDevice) {
   const { mobileDeviceName } = connected.device
   const question = {
     title: t('home.connect-device-question', name),

@@ -31,16 +31,16 @@ export function useAudioSettings() {
       outputChange.flush()
       routingChange.flush()
     },
-    show,
+    show: updateAudioInfo,
   })
   const { currentDevice } = devices
 
   useBusEvent([EVENT_BUS_ENUM.DEVICE_CONNECT, EVENT_BUS_ENUM.UPDATE_AUDIO_APP], () => getAppList())
   useBusEvent(EVENT_BUS_ENUM.SET_AUDIO_INFO, (device) => device && devices.selectDevice(device))
   settleAcceleration()
-  show()
+  updateAudioInfo()
 
-  function show() {
+  function updateAudioInfo() {
     Object.assign(audio, storedAudio(currentDevice.value?.device.device_id))
     appList.value = []
     if (audio.audioSplitter) void getAppList()

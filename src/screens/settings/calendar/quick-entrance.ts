@@ -13,14 +13,15 @@ interface ClientHints {
 
 export function useQuickEntrance() {
   const { isWin } = useSystemStore().sys
-  const isOffered = ref(isWin)
+  /** Whether the settings offer the quick entrance at all. */
+  const theShowBubble = ref(isWin)
   const entranceOn = ref(false)
 
   if (isWin) {
     hybridBridge('calendar/isQuickEntranceOn', undefined, (isOn) => (entranceOn.value = isOn === true))
     void (navigator as ClientHints).userAgentData
       ?.getHighEntropyValues(['platformVersion'])
-      .then(({ platformVersion = '' }) => (isOffered.value = !(parseInt(platformVersion, 10) >= WINDOWS_11)))
+      .then(({ platformVersion = '' }) => (theShowBubble.value = !(parseInt(platformVersion, 10) >= WINDOWS_11)))
   }
 
   function setEntrance(openAtLogin: boolean) {
@@ -29,5 +30,5 @@ export function useQuickEntrance() {
     hybridBridge('setLoginOtherSettings', { openAtLogin, ...program, isSyncSwitch: true })
   }
 
-  return { isOffered, entranceOn, setEntrance }
+  return { theShowBubble, entranceOn, setEntrance }
 }

@@ -3,13 +3,13 @@ import { getJsonParse } from '@/base/common/json'
 import { NO_REMINDER, specialList } from '@/calendar/common/reminders'
 import type { AppInfo } from '@/data/common/app-info'
 
-export const KIND_NAMES = {
+export const calendarName = {
   fullDaySchedule: '全天日程',
   birthday: '生日',
   commemorationDay: '纪念日',
   countdownDay: '倒数日',
 }
-export type ReminderKind = keyof typeof KIND_NAMES
+export type ReminderKind = keyof typeof calendarName
 
 export interface DayReminder {
   /** Minutes before the day; one of `specialList`. */
@@ -39,7 +39,7 @@ export function storedReminder(kind: ReminderKind, reminder: DayReminder): strin
   return JSON.stringify({
     label: labelOf(value),
     value,
-    calendarLabel: KIND_NAMES[kind],
+    calendarLabel: calendarName[kind],
     time,
     desc: summaryOf(reminder, ''),
   })
