@@ -29,7 +29,7 @@ export default defineConfig(({ mode }) => ({
   base: mode === 'web' ? './' : '/',
   publicDir: at('static'),
   resolve: { alias: { '@': at('src'), path: at('src/base/browser-path.ts') } },
-  define: { __IS_WEB__: mode === 'web' },
+  define: { __IS_WEB__: mode === 'web', __HOST_ENV__: JSON.stringify(process.env.HOST_ENV ?? '') },
   plugins: [
     vue(),
     contentPolicy(),

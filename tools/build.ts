@@ -34,7 +34,14 @@ const TARGETS: Target[] = [
     result: 'dist/main/index.js',
   },
 ]
-const WEB: Target = { ...TARGETS[0]!, name: 'web build', mode: 'web', result: 'dist/web/index.html' }
+const HOST_ENV_FILE = 'dist/web-host-env'
+const WEB: Target = {
+  ...TARGETS[0]!,
+  name: 'web build',
+  mode: 'web',
+  sources: [...TARGETS[0]!.sources, HOST_ENV_FILE],
+  result: 'dist/web/index.html',
+}
 const GALLERY: Target = {
   ...TARGETS[0]!,
   name: 'gallery',
@@ -57,6 +64,9 @@ async function buildInOwnProcess({ configFile, mode }: Target) {
   process.stderr.write(stderr)
 }
 
+// A web build for other servers is out of date too.
+if (process.argv.includes('--web')) writeIfChanged(HOST_ENV_FILE, process.env.HOST_ENV ?? '')
+
 const wanted = [
   ...TARGETS,
   ...(process.argv.includes('--web') ? [WEB] : []),
@@ -78,12 +88,16 @@ if (!existsSync('dist/logo.ico') || statSync('dist/logo.ico').mtimeMs < newest([
 
 /** What login items and notifications start. */
 function writeLauncher() {
-  mkdirSync('dist', { recursive: true })
   const isWindows = process.platform === 'win32'
   const file = isWindows ? 'dist/tolvane.cmd' : 'dist/tolvane'
   const node = process.execPath
   const text = isWindows
     ? `@"${node}" "%~dp0main\\index.js" %*\r\n`
     : `#!/bin/sh\nexec "${node}" "$(dirname "$(readlink -f "$0")")/main/index.js" "$@"\n`
-  if (!existsSync(file) || readFileSync(file, 'utf8') !== text) writeFileSync(file, text, { mode: 0o755 })
+  writeIfChanged(file, text, 0o755)
+}
+
+function writeIfChanged(file: string, text: string, mode?: number) {
+  mkdirSync('dist', { recursive: true })
+  if (!existsSync(file) || readFileSync(file, 'utf8') !== text) writeFileSync(file, text, { mode })
 }

@@ -4,7 +4,7 @@ import { lookUp } from '@/platform/channels'
 import { HOST_ENUM } from './common/address-tables'
 import { ServerConfig } from './common/api-config'
 
-/** Set by the bundler of the web build: the environment that it is for. */
+/** The build setting `HOST_ENV`: the environment that the web build is for. Any unknown name means production. */
 declare const __HOST_ENV__: string | undefined
 
 const buildHost = typeof __HOST_ENV__ === 'undefined' ? HOST_ENUM.PROD_ENV : __HOST_ENV__
