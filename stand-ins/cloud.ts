@@ -6,7 +6,9 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { PORTS } from '../src/base/common/ports.ts'
+import { appPaths } from '../src/platform/main/app-paths.ts'
 import { openControl, type Commands } from './control-route.ts'
 import { AccountService } from './cloud/account.ts'
 import { CloudDisk } from './cloud/cloud-disk.ts'
@@ -196,6 +198,7 @@ function cloudCommands(cloud: StandInCloud): Commands {
 if (import.meta.main) {
   const cloud = await startCloud(PORTS.cloudStandIn)
   cloud.account.presumedToken = undefined
+  cloud.updates.keepOfferIn(join(appPaths.appData, 'brolane', 'stand-in-release'))
   await openControl('127.0.0.1', PORTS.cloudStandIn - 1, cloudCommands(cloud))
   console.log(`The cloud is at ${cloud.url}`)
 }

@@ -1,5 +1,6 @@
 /** The feeds of the program's own releases. They name the running version until they are told to offer a newer one. */
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import manifest from '../../package.json' with { type: 'json' }
 import { RawAnswer, type CloudService, type Routes } from './service.ts'
 
@@ -14,11 +15,14 @@ const NOTES = {
   ar_EG: 'اتصال أسرع\nانعكاس أكثر سلاسة',
 }
 
+const offerNamed = (name: string) => OFFERS.find((known) => known === name)
+
 export class UpdateFeed implements CloudService {
   /** "damaged" is an optional release whose installer doesn't have the announced digest. */
   offer: Offer = 'none'
-  /** Noise: where the elevation program is a stand-in too, nothing runs it. */
-  readonly installer = randomBytes(INSTALLER_BYTES)
+  /** The same in every run. Where the elevation program is a stand-in too, nothing runs it. */
+  readonly installer = Buffer.alloc(INSTALLER_BYTES, 'Not a real installer. ')
+  #offerFile?: string
 
   readonly routes: Routes = {
     '/version/upgrade/detail/*': ({ path }) => {
@@ -30,10 +34,17 @@ export class UpdateFeed implements CloudService {
   readonly commands = {
     /** `release forced`: what the next check finds. */
     release: (name = '') => {
-      const offer = OFFERS.find((known) => known === name)
+      const offer = offerNamed(name)
       if (!offer) throw new Error(`Releases: ${OFFERS.join(', ')}`)
       this.offer = offer
+      if (this.#offerFile) writeFileSync(this.#offerFile, offer)
     },
+  }
+
+  /** The stand-in ends with the program, whose next start installs a postponed update only if it is still offered. */
+  keepOfferIn(file: string) {
+    this.#offerFile = file
+    if (existsSync(file)) this.offer = offerNamed(readFileSync(file, 'utf8')) ?? 'none'
   }
 
   release(isMac = false) {
