@@ -25,7 +25,7 @@ export interface PhoneOptions {
   host?: string
   /** The connection server's port; a free one when absent. The mirror service takes the next one. */
   port?: number
-  /** The mirror service also takes the fixed port at which browsers look for it. */
+  /** The mirror service also takes the fixed port at which browsers look for it, and pages may read every answer. */
   servesBrowsers?: boolean
   facts?: Partial<PhoneFacts>
   behaviour?: Partial<PhoneBehaviour>
@@ -67,6 +67,7 @@ export class StandInPhone {
     this.behaviour = { ...structuredClone(normalBehaviour), ...behaviour }
     this.#connectionServer = new PhoneServer({
       behaviour: this.behaviour,
+      isOpenToPages: servesBrowsers,
       answer: (request) => {
         this.requests.push(request)
         return routes[request.path]?.(request, this.facts, this.behaviour) ?? { status: 404 }
@@ -75,6 +76,7 @@ export class StandInPhone {
     })
     this.#mirrorServer = new PhoneServer({
       behaviour: this.behaviour,
+      isOpenToPages: true,
       answer: (request) => {
         this.requests.push(request)
         return answerMirrorRequest(request)

@@ -144,7 +144,7 @@ test('the picture comes back after rubbish, and starts with a key frame in a str
   phone.mirror.isStill = false
 })
 
-test('a quick off and on leaves one session; a lost phone turns the view off, and the next try works', async () => {
+test('a quick off and on leaves one session; a lost phone ends the view and its drop, and the next try works', async () => {
   await page.click('.share-page form button', { count: 2 })
   await expect.poll(() => heard('SCREEN_START')).toHaveLength(1)
   await untilPlaying(page)
@@ -152,12 +152,17 @@ test('a quick off and on leaves one session; a lost phone turns the view off, an
 
   await page.click('[aria-label="Full screen"]')
   await page.waitForFunction(`document.querySelector('video').height === innerHeight - 92`)
+  phone.behaviour.silent = true
+  await dropOnPicture(page, [file('a', 10)])
+  await page.waitForSelector('.upload')
   await phone.close()
+  await toast('Transfer failed')
   await page.waitForFunction('!document.fullscreenElement')
   expect(await padding()).toBe('0px')
   await page.click('.share-page form button')
   await toast('start Screen Mirroring')
 
+  phone.behaviour.silent = false
   await phone.joinNetwork()
   await page.reload()
   await page.locator('.share-page form button').click()

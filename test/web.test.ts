@@ -154,7 +154,11 @@ test("the screen window is told the account's settings, and only it is listened 
     return child
   }
   await goTo('/screenshare')
-  await (await openWindow()).close()
+  const first = await openWindow()
+  await page.evaluate(`void (globalThis.firstWindow = open('', 'name'))`)
+  await first.close()
+  // Until the page has heard of it, the button would only focus the old window.
+  await expect.poll(() => page.evaluate('firstWindow.closed')).toBe(true)
   const child = await openWindow()
   const heard = () => child.$$eval('li', (items) => items.map((item) => item.textContent))
 
@@ -170,11 +174,13 @@ test("the screen window is told the account's settings, and only it is listened 
   await page.keyboard.press('Escape')
 
   await goTo('/connection/index')
-  await page.evaluate('ConnectionModal.show_phone_busy_modal({})')
-  await page.bringToFront()
-  await page.locator('.connection-dialog .button').click()
-  await page.waitForSelector('.connection-dialog', { hidden: true })
-  await expect.poll(heard).toEqual(['6 {"openId":"ann"}', '11 {"pixels":"3"}', '11 {"pixels":"0"}', '9 {}'])
+  for (const control of ['.button', '::-p-text(another)']) {
+    await page.evaluate('ConnectionModal.show_phone_busy_modal({})')
+    await page.bringToFront()
+    await page.locator(`.connection-dialog ${control}`).click()
+    await page.waitForSelector('.connection-dialog', { hidden: true })
+  }
+  await expect.poll(heard).toEqual(['6 {"openId":"ann"}', '11 {"pixels":"3"}', '11 {"pixels":"0"}', '9 {}', '8 {}'])
 
   await page.reload()
   await expect.poll(() => child.isClosed()).toBe(true)

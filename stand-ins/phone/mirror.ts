@@ -5,17 +5,12 @@ import type { PhoneRequest, Reply } from './routes.ts'
 import type { PhoneFacts } from './state.ts'
 
 const ROUTES = ['/pc_file_manager/drop_files_info', '/upload/web_drop_file_to_phone']
-/** The page is of another origin, and its browser asks first. */
-const OPEN_TO_PAGES = { 'access-control-allow-origin': '*', 'access-control-allow-headers': 'content-type' }
 
 /** The clip has 15 frames and one key frame a second. Each frame begins with an access unit delimiter. */
 const FRAME_MS = 1000 / 15
 const DELIMITER = Buffer.of(0, 0, 0, 1, 9)
 
-export const answerMirrorRequest = ({ path }: PhoneRequest): Reply => ({
-  status: ROUTES.includes(path) ? 200 : 404,
-  headers: OPEN_TO_PAGES,
-})
+export const answerMirrorRequest = ({ path }: PhoneRequest): Reply => ({ status: ROUTES.includes(path) ? 200 : 404 })
 
 export function clipFrames(): Buffer[] {
   const frames: Buffer[] = []

@@ -7,8 +7,12 @@ import { WebSocketServer, type WebSocket } from 'ws'
 import type { PhoneRequest, Reply } from './routes.ts'
 import type { PhoneBehaviour } from './state.ts'
 
+/** A page is of another origin: its browser asks first, and hides an answer that lacks these. */
+const OPEN_TO_PAGES = { 'access-control-allow-origin': '*', 'access-control-allow-headers': 'content-type' }
+
 export interface ServerWork {
   behaviour: PhoneBehaviour
+  isOpenToPages: boolean
   answer(request: PhoneRequest): Reply
   accept(socket: WebSocket, path: string): void
 }
@@ -68,12 +72,13 @@ export class PhoneServer {
     // A sender that gives up in the middle of its body gets no answer.
     const request = await read(incoming).catch(() => undefined)
     if (!request) return
-    const { behaviour } = this.#work
+    const { behaviour, isOpenToPages } = this.#work
     if (behaviour.delay) await wait(behaviour.delay)
     const { status = 200, headers, body } = this.#work.answer(request)
     if (behaviour.silent) return
     response.writeHead((request.method !== 'OPTIONS' && behaviour.status[request.path]) || status, {
       'content-type': Buffer.isBuffer(body) ? 'application/octet-stream' : 'application/json',
+      ...(isOpenToPages && OPEN_TO_PAGES),
       ...headers,
     })
     response.end(Buffer.isBuffer(body) ? body : JSON.stringify(body))

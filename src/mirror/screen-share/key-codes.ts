@@ -27,6 +27,8 @@ const KEY_CODES: Record<number, number | undefined> = {
   106: 17, 107: 81, 108: 66, 109: 69, 110: 56, 111: 76, 144: 143,
   // Punctuation.
   186: 74, 187: 70, 188: 55, 189: 69, 190: 56, 191: 76, 192: 68, 219: 71, 220: 73, 221: 72, 222: 75,
+  // Firefox has codes of its own for semicolon, equals and minus.
+  59: 74, 61: 70, 173: 69,
 }
 
 /** X, C and V become Android's cut, copy and paste keys. */

@@ -5,8 +5,11 @@
 import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
 import { isWeb } from '@/base/common/build'
 
+/** Set by the bundler for tests in a browser, whose first screen must not depend on how busy the machine is. */
+declare const __ORDER_WAIT_MS__: number | undefined
+
 const NOTES = '/note'
-const ORDER_WAIT_MS = 2000
+const ORDER_WAIT_MS = typeof __ORDER_WAIT_MS__ === 'undefined' ? 2000 : __ORDER_WAIT_MS__
 
 /** True until the server has answered or failed. */
 let isOrderUnknown = isWeb
