@@ -16,7 +16,8 @@ let program: Program
 
 const env = { TOLVANE_BROWSER: join(data, 'browser-with-microphone') }
 const PICTURE = resolve('src/data/files/fixtures/orientation-1.jpg')
-const NOTE_STORE = `document.querySelector('[data-v-app]').__vue_app__.config.globalProperties.$pinia._s.get('note')`
+const STORES = `document.querySelector('[data-v-app]').__vue_app__.config.globalProperties.$pinia._s`
+const NOTE_STORE = `${STORES}.get('note')`
 
 beforeAll(async () => {
   const script = `#!/bin/sh\nexec '${findBrowser()}' --use-fake-device-for-media-stream "$@"\n`
@@ -81,6 +82,17 @@ test('a note that is left empty is gone, and an unknown one says so', async () =
   await goTo('/note/editor?guid=unknown')
   await program.page.waitForSelector('::-p-text(can’t be opened)')
   await expect.poll(storedNotes).toEqual(before)
+})
+
+test('what was typed just before a quit is stored', async () => {
+  await openNote()
+  // Keys without a pause, as long as the page lives.
+  await program.page.evaluate(`void setInterval(() => $editor.dispatch('keyup', { key: 'Shift' }), 20)`)
+  await program.page.keyboard.type('last words')
+  await program.shown('tray', 'menu', 1, 'click')
+  await program.exited
+  program = await Program.start({ data, env })
+  expect(storedNotes().map(({ contentDigest }) => contentDigest)).toContain('last words')
 })
 
 test('files and a running recording are stored when the program quits, and show and play after a restart', async () => {
@@ -191,6 +203,13 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
   expect(stored()).toMatch(/config><p>four<\/p><p>late<\/p><p>mine typed.*<qnote-image.*<qnote-audio/)
   using database = new DatabaseSync(join(databases, Note_DB), { timeout: 5000 })
   expect(database.prepare('SELECT guid FROM Resource WHERE noteGuid = ? AND deleted = 1').all(guid)).toHaveLength(2)
+
+  // Moved to the encrypted folder on the phone: what was typed from now on would be saved nowhere.
+  await openNote(`?guid=${guid}`)
+  await service.notes.upload()
+  await page.evaluate(`${STORES}.get('common').appInfo.noteEncryFolderOn = 1`)
+  await service.notes.bring([{ guid, encryptType: 1 }])
+  await page.waitForSelector('::-p-text(can’t be opened)')
 })
 
 test('the main page opens the stand-alone page', async () => {

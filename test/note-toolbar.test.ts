@@ -113,6 +113,12 @@ test('waiting for the phone ends with the bubble’s button, and with the connec
   phone.behaviour.silent = true
   await frame.click('qnote-search')
   await choose('Insert', '拍照')
+  // Choosing it again brings the bubble back into view.
+  const bubble = (await frame.waitForSelector('.plugin-bubble'))!
+  await frame.evaluate('scrollTo(0, document.body.scrollHeight)')
+  await expect.poll(() => bubble.isIntersectingViewport()).toBe(false)
+  await choose('Insert', '拍照')
+  await expect.poll(() => bubble.isIntersectingViewport()).toBe(true)
   await frame.locator('.plugin-bubble__btn').click()
   await frame.waitForSelector('.plugin-bubble', { hidden: true })
 

@@ -4,6 +4,7 @@
  */
 import type { Editor } from 'hugerte'
 import type { Note, Resource, Tag } from './common/records'
+import type { LoadedXml } from './text/merge-edit'
 
 /** A note as it was when the editor opened it. */
 export interface NoteBackup {
@@ -19,6 +20,8 @@ export interface NoteEditorFields {
   metaDataAudioMedia?: { recording?: boolean }
   /** True for a moment after a sync has replaced the open note. */
   remoteDataFresh?: boolean
+  /** The open note's text when the editor loaded it. */
+  loadedXml?: LoadedXml
   noteDataBackup?: Record<string, NoteBackup>
   /** The note that was saved last. */
   toSaveNoteGuid?: string

@@ -1,4 +1,5 @@
 /** The two dividers whose drawing follows from their width. One without a valid size is drawn in the standard size. */
+import { clamp } from '@vueuse/core'
 
 const XXOO_SIZES = [
   { cross: 8, radius: 6, stroke: 2.5, gap: 6 },
@@ -12,7 +13,6 @@ const SMILE_SIZES = [
 ]
 
 const sizeFrom = <T>(sizes: T[], size = '') => sizes[Number(size || 1)] ?? sizes[1]!
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
 export function drawDivider({ dataset, clientWidth, clientHeight, lastElementChild: svg }: HTMLElement) {
   if (!clientWidth || svg?.localName !== 'svg') return

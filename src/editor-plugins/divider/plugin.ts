@@ -23,7 +23,7 @@ declare module '../shared/events' {
 }
 
 const DIVIDER = '.plugin-divider'
-const TYPES = { line: '样式-直线', xxoo: '样式-xxoo', smile: '样式-鞋带' }
+export const DIVIDER_LABELS = { line: '样式-直线', xxoo: '样式-xxoo', smile: '样式-鞋带' }
 const TASK_ID = 4
 const STANDARD_SIZE = '1'
 const INSERTION_MS = 300
@@ -35,7 +35,12 @@ export default function divider(editor: Editor) {
     addBlockSerializer(editor, 'qnote-divider', (nodes) => serializeEachSafely(editor, nodes, storeDivider))
   })
   editor.addCommand('InsertDivider', (_ui, type: string) => insertDivider(editor, type))
-  addCommandMenu(editor, 'divider', { text: '分割线', command: 'InsertDivider', items: TYPES, format: 'divider' })
+  addCommandMenu(editor, 'divider', {
+    text: '分割线',
+    command: 'InsertDivider',
+    items: DIVIDER_LABELS,
+    format: 'divider',
+  })
   refuseUndoLevelsWhile(
     editor,
     ['insertDividerFlag', 'baseIgnoreUndoFlag'],
@@ -78,7 +83,7 @@ function dividerTemplate(
 ): string {
   const { type, size, color, uuid = '' } = record
   const attributes = attributesHtml({
-    class: `plugin-divider ${Object.hasOwn(TYPES, type) ? 'prehidden' : 'notype'}`,
+    class: `plugin-divider ${Object.hasOwn(DIVIDER_LABELS, type) ? 'prehidden' : 'notype'}`,
     role: 'separator',
     contenteditable: 'false',
     'data-qnote-tag': 'qnote-divider',

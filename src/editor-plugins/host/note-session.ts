@@ -19,7 +19,7 @@ import { loadNote, readAfterEdits, readNote } from '../note-document'
 import { later } from '../shared/events'
 import { attachmentsOf } from './attachments'
 import { keepPlace } from './keep-place'
-import { holdQuitForFiles } from './quit-guard'
+import { holdQuitForFiles, holdQuitForTyping } from './quit-guard'
 
 const IDLE_CHECK_MS = 250
 
@@ -43,6 +43,7 @@ export class NoteSession {
   constructor(private readonly editor: NoteEditor) {
     globalThis.$editor = editor
     holdQuitForFiles(editor)
+    holdQuitForTyping(editor)
     readAfterEdits(editor)
     editor.on('GetContent', ({ selection, format, content }) => {
       if (!selection && format === 'html') this.save(content)
@@ -112,6 +113,7 @@ export class NoteSession {
     loadNote(this.editor, xml)
     // What the plug-ins make of a note when they load it is no edit.
     this.savedXml = readNote(this.editor)
+    this.editor.loadedXml = { stored: xml, written: this.savedXml }
     this.shown = { guid: note.guid, xml, resources: deepCopy(note.resources ?? []) }
   }
 
@@ -150,7 +152,8 @@ export class NoteSession {
     if (xml === this.savedXml) return
     const before = this.savedXml
     this.savedXml = xml
-    if (this.shown.syncedXml) xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml)
+    if (this.shown.syncedXml)
+      xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml, this.editor.loadedXml)
     const fields = { ...columnsOf(xml), updateTime: Date.now() }
     const attachments = attachmentsOf(xml, this.shown, this.editor.metaSourceMap)
     // The notes tell the user of a write that fails, keep the edit and try again.

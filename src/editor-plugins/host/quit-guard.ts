@@ -1,9 +1,22 @@
-/** A quit first ends a running recording, and waits for the files that are on their way into the note. */
+/** A quit first saves the last keys, ends a running recording, and waits for files on their way into the note. */
 import type { Editor } from 'hugerte'
 import { isFileUploadDone } from '@/notes/services/editor-tasks'
 import { holdQuit } from '@/state/hold-quit'
 
 const CHECK_MS = 250
+
+/** An edit is saved only when the content is read, after a pause in typing. From then on the save holds the quit. */
+export function holdQuitForTyping(editor: Editor) {
+  let release: (() => void) | undefined
+  editor.on('input change', () => {
+    release ??= holdQuit('read the edited note', async () => void editor.getContent())
+  })
+  editor.on('GetContent remove', ({ selection, format = 'html' }) => {
+    if (selection || format !== 'html') return
+    release?.()
+    release = undefined
+  })
+}
 
 export function holdQuitForFiles(editor: Editor) {
   let isHeld = false

@@ -20,10 +20,14 @@ import {
   UNDOS_TOOLS,
   type Tool,
 } from '@/notes/editor-toolbar-config'
+import { DIVIDER_LABELS } from '../divider/plugin'
+import { LAYOUT_LABELS } from '../layout/plugin'
 import { COLOUR_LABELS } from '../qnotecolor/plugin'
+import { DECORATION_LABELS } from '../qnotefont/plugin'
 import { getAttr } from '../shared/dom'
 import { fire } from '../shared/events'
 import { parseInert } from '../shared/markup'
+import { SYMBOL_LABELS } from '../symbol/plugin'
 import { specialTools } from './special-tools'
 import { styleIcon } from './style-icons'
 
@@ -70,25 +74,10 @@ const OWN_LABELS: Partial<Record<string, TextKey>> = {
 
 /** The values that a tool's command is offered with, and their labels. */
 const VALUES: Partial<Record<string, Record<string, string>>> = {
-  Font: {
-    border: '边框样式',
-    slash: '斜体样式',
-    angle: '括号样式',
-    quote: '引用样式',
-    background: '背景样式',
-    clear: '清除样式',
-  },
-  Symbol: {
-    angle: '尖头字母',
-    slash: '斜杠字母',
-    period: '句号数字',
-    frame: '矩形数字',
-    comma: '逗号',
-    dot: '句号',
-    arrow: '箭头',
-  },
-  Divider: { line: '样式-直线', xxoo: '样式-xxoo', smile: '样式-鞋带' },
-  Layout: { image: '图片布局', border: '边框布局', quote: '括号布局', waterfall: '瀑布流布局', symbol: '符号布局' },
+  Font: DECORATION_LABELS,
+  Symbol: SYMBOL_LABELS,
+  Divider: DIVIDER_LABELS,
+  Layout: LAYOUT_LABELS,
   FontSize: Object.fromEntries([12, 14, 16, 18, 24, 36].map((size) => [`${size}px`, `${size}`])),
   FontColor: COLOUR_LABELS,
 }

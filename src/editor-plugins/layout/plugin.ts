@@ -15,7 +15,7 @@ import { convertLayouts } from './conversion'
 import { layoutEditing } from './editing'
 import { layoutTemplate, LayoutType, type LayoutRecord } from './markup'
 
-const MENU = {
+export const LAYOUT_LABELS = {
   [LayoutType.IMAGE]: '图片布局',
   [LayoutType.BORDER]: '边框布局',
   [LayoutType.QUOTE]: '括号布局',
@@ -31,7 +31,7 @@ export default function layout(editor: Editor) {
   layoutEditing(editor)
   refuseUndoLevelsWhile(editor, ['layoutInsertFlag'], '>>> BeforeAddUndo layout prevent')
   editor.addCommand('InsertLayout', (_ui, type?: string) => insertLayout(editor, type || LayoutType.IMAGE))
-  addCommandMenu(editor, 'layout', { text: '布局', command: 'InsertLayout', items: MENU })
+  addCommandMenu(editor, 'layout', { text: '布局', command: 'InsertLayout', items: LAYOUT_LABELS })
 }
 
 /** What a new layout of the type begins with. */
@@ -44,7 +44,7 @@ function initialParts(type: string, today = new Date()): Partial<LayoutRecord> {
 }
 
 function insertLayout(editor: Editor, type: string) {
-  if (!Object.hasOwn(MENU, type)) return
+  if (!Object.hasOwn(LAYOUT_LABELS, type)) return
   const forAll = readApplyToAll(editor, 'layout')
   const color = (forAll.apply && forAll.color) || defaultColourKey(editor, 'layout', type)
   const record = { type, color, uuid: newResourceGuid(), ...initialParts(type) }

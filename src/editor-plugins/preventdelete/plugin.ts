@@ -17,6 +17,7 @@ import {
   titleHeading,
 } from '../shared/dom'
 import { fire, later, type NoArguments } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 import { keepHeadOutOfEdits } from './note-head'
 
 declare module '../shared/events' {
@@ -31,8 +32,6 @@ const PROTECTED = '[data-qnote-preventdelete="true"]'
 const VIEWER_KEY_CODES = [37, 38, 39, 40, 187, 189, 107, 109]
 const NEVER_DRAGGED = `[data-qnote-tag="qnote-font"], ${BOOKMARK}, p, li, body`
 const NOTHING_DRAGGED_FROM = `${TITLE_BLOCK}, ${CONFIG_BLOCK}, ${POPUP}, [data-qnote-tag="qnote-table"], [data-qnote-tag="qnote-shorthand"]`
-
-const isDeleteKey = ({ key }: KeyboardEvent) => key === 'Backspace' || key === 'Delete'
 
 export default function preventdelete(editor: Editor) {
   keepHeadOutOfEdits(editor)

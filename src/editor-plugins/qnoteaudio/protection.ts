@@ -2,11 +2,12 @@
 import type { Editor } from 'hugerte'
 import { findInNote } from '../shared/dom'
 import { showMessage } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 import { BLOCK, RECORDING_VIEW } from './audio-block'
 
 export function protectRunningRecording(editor: Editor) {
   const refuseDeletion = (event: KeyboardEvent) => {
-    if ((event.key !== 'Backspace' && event.key !== 'Delete') || !selectedRecording(editor)) return
+    if (!isDeleteKey(event) || !selectedRecording(editor)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     showMessage(editor, 'warning', '录音未完成，无法删除')

@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, MARKER, SYMBOL } from '../shared/dom'
+import { isDeleteKey } from '../shared/keys'
 
 const TAB_TEXT = '\u00A0\u00A0'
 
@@ -13,7 +14,7 @@ export function guardKeys(editor: Editor) {
     } else if (event.key === 'Tab') {
       event.preventDefault()
       indent(editor)
-    } else if ((event.key === 'Backspace' || event.key === 'Delete') && !event.isDefaultPrevented()) {
+    } else if (isDeleteKey(event) && !event.isDefaultPrevented()) {
       if (deleteRangeInSymbol(editor)) event.preventDefault()
     }
   })

@@ -4,6 +4,7 @@ import { setCaret, setCaretAtEnd } from '../shared/caret'
 import { END_MARKER, START_MARKER } from '../shared/decoration-types'
 import { closest, FILLER, lastRealChild, MARKER, matches, previousElementSibling, SYMBOL } from '../shared/dom'
 import { listen } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 import { after, before, endOf, rangeBetween } from '../shared/points'
 import { holdUndoLevel } from '../shared/undo-holds'
 import { BODY, caretOf, enterAtEnd, enterAtStart, isEmptyDecoration, textAfter, textBefore, textsOf } from './bodies'
@@ -31,8 +32,8 @@ export function handleDeletionAtEdges(editor: Editor) {
   })
 
   editor.on('keydown', (event) => {
-    const isDeleteKey = event.key === 'Backspace' || event.key === 'Delete'
-    if (!isDeleteKey || event.isDefaultPrevented() || event.isComposing || !editor.selection.isCollapsed()) return
+    if (!isDeleteKey(event) || event.isDefaultPrevented() || event.isComposing || !editor.selection.isCollapsed())
+      return
     normaliseCaret(editor)
     const body = closest(caretOf(editor).node, BODY)
     const forward = event.key === 'Delete'

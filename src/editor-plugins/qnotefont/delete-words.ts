@@ -1,14 +1,15 @@
 /** The browser deletes a word, or up to the start of the line, with the markers in it. So that text is selected first. */
 import type { Editor, EditorEvent } from 'hugerte'
 import { closest, isText, MARKER } from '../shared/dom'
+import { isDeleteKey } from '../shared/keys'
 import { endOf, rangeBetween } from '../shared/points'
 import { BODY, caretOf, textsOf, withoutFillers } from './bodies'
 import { LINE } from './cuts'
 
 /** A key that deletes more than a character, at a caret in a line with a decoration or beside one. */
 export function isWordDeletion(editor: Editor, event: EditorEvent<KeyboardEvent>): boolean {
-  const isDeleteKey = event.key === 'Backspace' || event.key === 'Delete'
-  if (!isDeleteKey || !(event.ctrlKey || event.altKey || event.metaKey) || event.isDefaultPrevented()) return false
+  if (!isDeleteKey(event) || !(event.ctrlKey || event.altKey || event.metaKey) || event.isDefaultPrevented())
+    return false
   const line = editor.selection.isCollapsed() ? closest(caretOf(editor).node, LINE) : null
   const joined = event.key === 'Delete' ? line?.nextElementSibling : line?.previousElementSibling
   return [line, joined].some((each) => each?.querySelector(`${MARKER}, ${BODY}`))

@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { colourMapVariables } from '../shared/colours'
 import { findAll, TRANSIENT } from '../shared/dom'
+import { isDeleteKey } from '../shared/keys'
 import { selectionHighlightRects } from '../shared/selection-rects'
 import { oncePerFrame } from '../shared/throttle'
 import { isEmptyDecoration } from './bodies'
@@ -34,7 +35,7 @@ export function addOverlay(editor: Editor) {
 
   const redraw = oncePerFrame(editor, drawMarkOverlay)
   editor.on('qnoteDrawMak qnoteDrawSelection SetContent input change FormatApply FormatRemove', redraw)
-  editor.on('keyup', ({ key }) => void ((key === 'Backspace' || key === 'Delete') && redraw()))
+  editor.on('keyup', (event) => void (isDeleteKey(event) && redraw()))
   win.addEventListener('scroll', redraw)
   win.addEventListener('resize', redraw)
   // Pictures that load and tips that open push the text down without any event of the editor.

@@ -13,14 +13,15 @@ import { addOverlay } from './overlay'
 import { addRecolouring } from './recolour'
 import { repairBeforeChanges } from './repair'
 
-const MENU = [
-  ['边框样式', 'border', true],
-  ['斜体样式', 'slash', false],
-  ['括号样式', 'angle', false],
-  ['引用样式', 'quote', false],
-  ['背景样式', 'background', true],
-  ['清除样式', 'clear', false],
-] as const
+export const DECORATION_LABELS = {
+  border: '边框样式',
+  slash: '斜体样式',
+  angle: '括号样式',
+  quote: '引用样式',
+  background: '背景样式',
+  clear: '清除样式',
+}
+const NEED_SELECTION = ['border', 'background']
 
 export default function qnotefont(editor: Editor) {
   convertDecorations(editor)
@@ -40,10 +41,14 @@ export default function qnotefont(editor: Editor) {
     text: '字体样式',
     fetch: (show) =>
       show(
-        MENU.map(([text, value, needSelection]) => ({
+        Object.entries(DECORATION_LABELS).map(([value, text]) => ({
           type: 'togglemenuitem',
           text,
-          onAction: () => editor.execCommand('InsertQnoteFontCollection', false, { value, needSelection }),
+          onAction: () =>
+            editor.execCommand('InsertQnoteFontCollection', false, {
+              value,
+              needSelection: NEED_SELECTION.includes(value),
+            }),
         })),
       ),
   })

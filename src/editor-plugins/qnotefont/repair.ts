@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { closest, FILLER, findInNote, isText, MARKER, matches, SYMBOL } from '../shared/dom'
 import { listen } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 import { before, endOf, rangeBetween, selectBetween, type Point } from '../shared/points'
 import { holdUndoLevel } from '../shared/undo-holds'
 import { BODY, caretOf, enterAtEnd, textAfter, textBefore, textsOf } from './bodies'
@@ -37,7 +38,7 @@ export function repairBeforeChanges(editor: Editor) {
     else if (mergeDecorationsAcross(editor)) event.preventDefault()
     else repairBeforeChange(editor)
   })
-  editor.on('keydown', ({ key }) => void ((key === 'Backspace' || key === 'Delete') && leaveDeletionToBrowser(editor)))
+  editor.on('keydown', (event) => void (isDeleteKey(event) && leaveDeletionToBrowser(editor)))
 }
 
 /**

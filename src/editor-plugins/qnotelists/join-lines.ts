@@ -14,8 +14,8 @@ const LINE = 'p, li'
 export function joinParagraphAndItem(editor: Editor) {
   // The browser's own event comes only when no plug-in has taken the key.
   editor.on('beforeinput', (event) => {
-    const isDeleteKey = event.isTrusted && /^delete(Content|Word)/.test(event.inputType)
-    const [gap] = isDeleteKey && editor.selection.isCollapsed() ? event.getTargetRanges() : []
+    const isDeletion = event.isTrusted && /^delete(Content|Word)/.test(event.inputType)
+    const [gap] = isDeletion && editor.selection.isCollapsed() ? event.getTargetRanges() : []
     const [first, second] = [closest(gap?.startContainer, LINE), closest(gap?.endContainer, LINE)]
     if (!first || !second?.textContent) return
     const list = listBeside(first, second)

@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { findAll, LIST } from '../shared/dom'
 import { sendTask } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 import { option } from '../shared/options'
 import { joinParagraphAndItem } from './join-lines'
 import { addListButtons, addListCommands, runTypedShortcut } from './list-commands'
@@ -40,10 +41,9 @@ function handleKeys(editor: Editor) {
       event.stopImmediatePropagation()
     }
     if (event.isDefaultPrevented() || event.isComposing) return
-    const isHandled =
-      event.key === 'Backspace' || event.key === 'Delete'
-        ? backspaceDelete(editor, event.key === 'Delete')
-        : event.code === 'Space' && runTypedShortcut(editor)
+    const isHandled = isDeleteKey(event)
+      ? backspaceDelete(editor, event.key === 'Delete')
+      : event.code === 'Space' && runTypedShortcut(editor)
     if (isHandled) event.preventDefault()
   })
 }

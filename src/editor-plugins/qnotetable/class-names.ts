@@ -26,7 +26,6 @@ export const CELL = `.${tableClassNames.cell}`
 export const CELL_SELECT = `.${tableClassNames.selected}`
 export const CELL_INPUT = `.${tableClassNames.input}`
 export const COLUMN_BAR = `.${tableClassNames.columnBar.bar}`
-export const ROW_BAR = `.${tableClassNames.rowBar.bar}`
 export const PLUS_AREA = `.${tableClassNames.plusArea}`
 export const PLUS_BUTTON = `.${tableClassNames.plusButton}`
 export const ACTIVE = `.${tableClassNames.active}`

@@ -1,4 +1,5 @@
 /** Moves the selected rows or columns by a drag of their bar's button. The cells stay; their contents change places. */
+import { clamp } from '@vueuse/core'
 import type { Editor } from 'hugerte'
 import { delegateEvent, later } from '../shared/events'
 import { ACTIVE, PLUS_BUTTON } from './class-names'
@@ -131,5 +132,3 @@ function placeLabel({ dirction: type, table, label }: Drag, x: number, y: number
   label.style.cssText = `left: ${left}px; top: ${top}px;`
   label.dataset.moving = '1'
 }
-
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))

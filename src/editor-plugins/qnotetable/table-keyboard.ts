@@ -3,6 +3,7 @@ import type { Editor, EditorEvent } from 'hugerte'
 import { selectNodes } from '../shared/caret'
 import { closest, isText } from '../shared/dom'
 import { later, sendTask } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 import { CELL, CELL_INPUT } from './class-names'
 import { TableSelectionType } from './controls'
 import type { TableController } from './table-controller'
@@ -30,7 +31,7 @@ export class TableKeyboard {
     // While an input method is at work, these keys choose among its candidates.
     if (!table || event.isComposing || this.editor.isPreviewStatus) return
     const step = STEPS[event.key]
-    if (event.key === 'Backspace' || event.key === 'Delete') this.deleteSelection(table, event)
+    if (isDeleteKey(event)) this.deleteSelection(table, event)
     else if (step) this.moveByArrow(table, event, step(table.colsAndRows.cols))
     else if (event.key === 'Tab') this.moveByTab(table, event)
     else if (event.key === 'x' && (event.ctrlKey || event.metaKey)) {

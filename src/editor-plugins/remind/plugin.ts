@@ -3,6 +3,7 @@ import type { Editor } from 'hugerte'
 import { setCaret, setCaretAtEnd } from '../shared/caret'
 import { closest, FILLER, findAll, isText, nextElementSibling, previousElementSibling } from '../shared/dom'
 import { delegateEvent, fire, type NoArguments } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 
 declare module '../shared/events' {
   interface NoteEvents {
@@ -13,7 +14,6 @@ declare module '../shared/events' {
 const REMINDER = '.remind-time-container'
 const NO_PLACE_FOR_CARET = `${REMINDER}, .remind-time, .str-length-error`
 
-const isDeleteKey = (key: string) => key === 'Backspace' || key === 'Delete'
 const lineAtCaret = (editor: Editor) => closest(editor.selection.getNode(), 'p')
 
 /** In a line without text the reminder is the first child, and its label is not the line's text. */
@@ -46,7 +46,7 @@ function handleKey(editor: Editor, key: string): boolean {
   const line = lineAtCaret(editor)
   const [previous, next] = [previousElementSibling(line, 'p'), nextElementSibling(line, 'p')]
   if (key === 'ArrowUp' || key === 'ArrowDown') enterLine(editor, key === 'ArrowUp' ? previous : next)
-  if (!isDeleteKey(key)) return ['ArrowUp', 'ArrowDown', 'Enter'].includes(key)
+  if (!isDeleteKey({ key })) return ['ArrowUp', 'ArrowDown', 'Enter'].includes(key)
   if (!line || textOf(line)) return false
   if (previous || next) {
     line.remove()
@@ -61,7 +61,7 @@ function afterKey(editor: Editor, key: string) {
   const text = textOf(line)
   if (text && text !== FILLER) line.dataset.textValue = text
   else delete line.dataset.textValue
-  if (!isDeleteKey(key) || text.trim() || !line.hasAttribute('data-time')) return
+  if (!isDeleteKey({ key }) || text.trim() || !line.hasAttribute('data-time')) return
   removeReminder(line)
   editor.execCommand('showRemindIcon')
 }

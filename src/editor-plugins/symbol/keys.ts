@@ -12,6 +12,7 @@ import {
   SYMBOL,
 } from '../shared/dom'
 import { later, sendTask } from '../shared/events'
+import { isDeleteKey } from '../shared/keys'
 import { checkBlockWeightLimit } from '../shared/limits'
 import { after, before, rangeBetween } from '../shared/points'
 import { sortAllSymbols } from '../shared/symbol-sort'
@@ -29,7 +30,7 @@ export function handleSymbolKeys(editor: Editor) {
     const symbolAround = closest(startContainer, SYMBOL)
     let isHandled = false
     if (event.key === 'ArrowLeft') isHandled = !event.shiftKey && selectSymbolBefore(editor)
-    else if (event.key === 'Backspace' || event.key === 'Delete') isHandled = deleteSymbol(editor)
+    else if (isDeleteKey(event)) isHandled = deleteSymbol(editor)
     else if (event.key === 'Enter' && collapsed && symbolAround) {
       setCaretAfter(editor, symbolAround)
       isHandled = true

@@ -16,6 +16,15 @@ import { ignoreDrawingInUndo } from '../shared/undo-holds'
 import { handleSymbolKeys } from './keys'
 import { symbolHtml } from './markup'
 
+export const SYMBOL_LABELS = {
+  angle: '尖头字母',
+  slash: '斜杠字母',
+  period: '句号数字',
+  frame: '矩形数字',
+  comma: '逗号',
+  dot: '句号',
+  arrow: '箭头',
+}
 const TASK_ID = 1
 const STANDARD_SIZE = '1'
 
@@ -41,15 +50,7 @@ export default function symbol(editor: Editor) {
     text: '符号',
     command: 'InsertSymbol',
     format: 'symbol',
-    items: {
-      angle: '尖头字母',
-      slash: '斜杠字母',
-      period: '句号数字',
-      frame: '矩形数字',
-      comma: '逗号',
-      dot: '句号',
-      arrow: '箭头',
-    },
+    items: SYMBOL_LABELS,
   })
 }
 

@@ -81,7 +81,7 @@ export const textOf = ({ content, title, pictureMode }: NoteText): NoteText => (
 export const isSameText = (a: NoteText, b: NoteText) =>
   (a.content ?? '') === (b.content ?? '') &&
   (a.title ?? '') === (b.title ?? '') &&
-  Number(a.pictureMode ?? 0) === Number(b.pictureMode ?? 0)
+  (Number(a.pictureMode) || 0) === (Number(b.pictureMode) || 0)
 
 /** A note as the table has it. */
 export interface NoteRow extends Omit<NoteRecord, 'content' | 'conflictTime'> {

@@ -116,6 +116,12 @@ describe('nothing that the user wrote is lost', () => {
     await expect.poll(() => quitTaskManagerInstance.size()).toBe(0)
   })
 
+  test('a picture mode that is no number is not taken for a change by a sync', async () => {
+    await openStored({ pictureMode: 'big' })
+    await type('new')
+    expect(stored()).toBe('new')
+  })
+
   test('a new note that could not be inserted is inserted by a later save', async () => {
     const freeSpace = refuse('INSERT ON Note')
     const { guid } = createBlankNote()
@@ -172,6 +178,16 @@ describe('nothing that the user wrote is lost', () => {
       vi.spyOn(noteApi, 'findNote').mockImplementationOnce((guid) => findNote(guid).finally(() => put('Note', synced)))
       await type('<p>a</p><p>mine</p>')
       expect(stored()).toMatch(/config><p>theirs<\/p><p>mine<\/p>$/)
+    })
+
+    test('warns and keeps the edit when the text changes before each of its writes', async () => {
+      const write = vi.spyOn(noteApi, 'updateNoteIfUnchanged').mockResolvedValue({ isStored: false })
+      warning.mockClear()
+      await type('<p>mine</p>')
+      write.mockRestore()
+      expect(warning).toHaveBeenCalledOnce()
+      await saveNoteTaskBeforeLeave()
+      expect(stored()).toBe('<p>mine</p>')
     })
 
     test('keeps both when it is repeated after a full disk', async () => {

@@ -23,3 +23,14 @@ test.each([
 ])('%s', (_, before, after, other, merged) => {
   expect(mergeEdit(note(before), note(after), note(other))).toBe(note(merged))
 })
+
+test('markup that the editor has only rewritten is no edit', () => {
+  const rewritten = (xml: string) => xml.replaceAll('b>', 'strong>').replace('<qnote-title', '$& guid="n"')
+  const stored = note('Old: <b>gone</b> <b>changed</b> <b>edited</b>')
+  const loaded = { stored, written: rewritten(stored) }
+  const edit = loaded.written.replace('edited', 'mine')
+  const other = note('Theirs: theirs <b>edited</b>')
+  for (const before of Object.values(loaded)) {
+    expect(mergeEdit(before, edit, other, loaded)).toBe(note('Theirs: theirs <strong>mine</strong>'))
+  }
+})

@@ -14,9 +14,16 @@ interface Changes {
   replacing: Map<number, string[]>
 }
 
+/** One text as it was stored, and as the editor wrote it before any edit. */
+export interface LoadedXml {
+  stored: string
+  written: string
+}
+
 /** `other` with the change from `before` to `after`. A block that both have changed is kept in both forms. */
-export function mergeEdit(before: string, after: string, other: string): string {
-  const [old, edited, target] = [partsOf(before), partsOf(after), partsOf(other)]
+export function mergeEdit(before: string, after: string, other: string, loaded?: LoadedXml): string {
+  const forms = loaded && writtenForms(loaded)
+  const [old, edited, target] = [partsOf(before, forms), partsOf(after), partsOf(other, forms)]
   const merged = edited.head.map((part, at) => (part === old.head[at] ? target.head[at] : part))
   const [ours, theirs] = [changesOf(old.blocks, edited.blocks), changesOf(old.blocks, target.blocks)]
   for (let at = 0; at <= old.blocks.length; at++) {
@@ -29,12 +36,28 @@ export function mergeEdit(before: string, after: string, other: string): string 
 
 const union = (a: string[] = [], b: string[] = []) => [...a, ...b.filter((block) => !a.includes(block))]
 
-function partsOf(xml: string) {
+/** The editor rewrites other programs' markup, `<b>` as `<strong>` for one. That must not count as an edit. */
+function writtenForms({ stored, written }: LoadedXml): Map<string, string> {
+  const [from, to] = [partsOf(stored), partsOf(written)]
+  const pairs = commonBlocks(from.blocks.map(identityOf), to.blocks.map(identityOf))
+  return new Map([
+    ...from.head.map((part, at) => [part, to.head[at]!] as const),
+    ...pairs.map(([a, b]) => [from.blocks[a]!, to.blocks[b]!] as const),
+  ])
+}
+
+/** What rewriting leaves of a block: its text, or without one its kind and file. */
+function identityOf(block: string): string {
+  const { textContent, firstElementChild: element } = parseNoteXml(block)
+  return textContent.replace(/\s/g, '') || `${element?.tagName} ${element?.getAttribute('filename')}`
+}
+
+function partsOf(xml: string, forms?: Map<string, string>) {
   const root = parseNoteXml(xml)
   const parts = [...root.childNodes].map((node) => {
     const holder = root.ownerDocument.createElement('div')
     holder.append(node)
-    return holder.innerHTML
+    return forms?.get(holder.innerHTML) ?? holder.innerHTML
   })
   // The editor drops the line breaks that other programs write between blocks.
   return { head: parts.slice(0, HEAD_LENGTH), blocks: parts.slice(HEAD_LENGTH).filter((part) => part.trim()) }

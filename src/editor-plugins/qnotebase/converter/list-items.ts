@@ -17,10 +17,16 @@ export function getListNode(list: Element, styles: StyleFilter): Element {
   return flat
 }
 
+const textOfCells = (table: Element) =>
+  findAll(table, ':is(td, th):not(:scope table *)')
+    .map((cell) => ` ${cell.textContent}`)
+    .join('')
+
 function getInlineTextNode(parent: Element) {
   for (const child of [...parent.childNodes].filter(isElement)) {
     if (isTextTag(child)) child.replaceWith(child.textContent)
-    else if (isListTag(child) || child.matches('table')) child.remove()
+    else if (isListTag(child)) child.remove()
+    else if (child.matches('table')) child.replaceWith(textOfCells(child))
     else {
       getInlineTextNode(child)
       if (!isInlineTag(child)) unwrap(child)

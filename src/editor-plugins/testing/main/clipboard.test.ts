@@ -41,6 +41,7 @@ test.each([
     '<ul><li><span>a</span></li><li>b</li><li>c</li></ul>',
   ],
   ['active content', 'a<script>b</script><style>c</style><a href="javascript:d" onclick="e">f</a>', 'a<a>f</a>'],
+  ['a table in a list item', '<ul><li>a<table><td>b<td>c</ul>', '<ul><li>a b c</li></ul>'],
   ['a stray end tag', '<p>a</p></div><p>b</p>', '<p>a</p><p>b</p>'],
   [
     'a picture',

@@ -1,0 +1,3 @@
+/** Tests of key presses that several plug-ins make. */
+
+export const isDeleteKey = ({ key }: Pick<KeyboardEvent, 'key'>) => key === 'Backspace' || key === 'Delete'
