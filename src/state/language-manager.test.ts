@@ -10,14 +10,19 @@ test.each([
   ['ar_EG', 'ar_EG', 'rtl'],
   ['zh_CN', 'zh_CN', 'ltr'],
   ['xx_XX', 'en_US', 'ltr'],
-  [undefined, 'en_US', 'ltr'],
-])('a page that starts with the stored language %s is in %s, written %s', (currentLanguage, lang, dir) => {
-  setStorageBackend(memoryBackend({ currentLanguage }))
-  LanguageManager.init()
-  expect([document.documentElement.lang, document.documentElement.dir]).toEqual([lang, dir])
-  expect([useCommonStore().lang, useCommonStore().isRtl]).toEqual([lang, dir === 'rtl'])
-  expect(Storage.getItem('currentLanguage')).toBe(currentLanguage)
-})
+  [undefined, 'ar_EG', 'rtl'],
+])(
+  'on an Arabic system, a page that starts with the stored language %s is in %s, written %s',
+  (currentLanguage, lang, dir) => {
+    const system = { ...new Intl.PluralRules().resolvedOptions(), locale: 'ar-EG' }
+    vi.spyOn(Intl.PluralRules.prototype, 'resolvedOptions').mockReturnValue(system)
+    setStorageBackend(memoryBackend({ currentLanguage }))
+    LanguageManager.init()
+    expect([document.documentElement.lang, document.documentElement.dir]).toEqual([lang, dir])
+    expect([useCommonStore().lang, useCommonStore().isRtl]).toEqual([lang, dir === 'rtl'])
+    expect(Storage.getItem('currentLanguage')).toBe(currentLanguage)
+  },
+)
 
 test('of several changes in a row the phones hear the last one', () => {
   vi.useFakeTimers()

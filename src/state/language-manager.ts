@@ -11,6 +11,7 @@ import { isWeb } from '@/base/common/build'
 import { DEFAULT_LANGUAGE, isKnownLanguage, isRtlLanguage } from '@/base/common/languages'
 import { commonLog } from '@/base/common/log'
 import { Storage, type StorageKey, type StoredValues } from '@/base/common/storage'
+import { getDefaultLanguage } from '@/base/texts'
 import { send } from '@/platform/channels'
 import { useCommonStore } from './common-store'
 
@@ -33,10 +34,10 @@ export const LanguageManager = {
     return isRtlLanguage(language)
   },
 
-  /** At the page's start: the stored language and country. */
+  /** At the page's start: the stored country, and the language that the texts start in, whose direction the page needs. */
   init() {
-    const stored = Storage.getItem('currentLanguage')
-    language = isKnownLanguage(stored) ? stored : DEFAULT_LANGUAGE
+    const shown = getDefaultLanguage()
+    language = isKnownLanguage(shown) ? shown : DEFAULT_LANGUAGE
     countryCode = Storage.getItem('countryCode') || 'cn'
     handleDom()
     sync()
