@@ -26,8 +26,8 @@ const PICTURE = resolve('src/data/files/fixtures/orientation-1.jpg')
 const CONNECTED = 'Stand-in T1 Wi-Fi connection 2.4G Disconnect'
 const PROTECTION = '[aria-label^="Mobile mirroring protection"]'
 
-/** These two are written at the error level in every run, and report no failure. */
-const ROUTINE_LINES = /connect syncService init$|\[Tamberlin reset and code\]:0 /
+/** These two are written at the error level in every run, and report no failure (null: the quit ended the tool). */
+const ROUTINE_LINES = /connect syncService init$|\[Tamberlin reset and code\]:(0|null) /
 
 let world: World
 let page: Page

@@ -63,7 +63,7 @@ export const AvatarManager = {
   },
 }
 
-/** For an image's `src`: the local file, else the account's `smallAvatar`, which is a path too after an offline start. */
+/** For an image's `src`: the local file, else the account's `smallAvatar`, which is a path too after a restart. */
 export function avatarAddress(localPath: string, smallAvatar = ''): string {
   const source = localPath || smallAvatar
   if (!source || /^(https?|data):/.test(source)) return source
