@@ -12,6 +12,8 @@ import type { BenchRow } from './database.ts'
 
 const STARTS = 9
 const CALLS = 200
+/** The start ends with V8 giving back the memory that it took, 8 to 11 s later. */
+const SETTLE_MS = 15_000
 const REST_MS = 10_000
 const BYTES_PER_MB = 1024 * 1024
 
@@ -25,7 +27,7 @@ export async function benchProgram(): Promise<BenchRow[]> {
 
   const program = await Program.start({ data })
   const roundTrip = await program.page.evaluate(timeCalls, CALLS)
-  await wait(REST_MS)
+  await wait(SETTLE_MS)
   const before = await processorTime(program)
   await wait(REST_MS)
   const busy = (((await processorTime(program)) - before) / REST_MS) * 100
