@@ -76,6 +76,7 @@ test('a rename and a delete are undone and redone, one at a time', async () => {
 })
 
 test.each([
+  [' ', '名称不能为空'],
   ['b', '名称已存在'],
   ['../c', '名称不能包含“/”或“\\”'],
   ['c?', '名称含有系统不允许的字符'],

@@ -5,6 +5,7 @@ import { LONGEST_NAME } from '@/base/common/file-name'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
 import { safeFileName } from '@/base/program'
+import { splitName } from '@/data/files/common/file-names'
 import { FILE_MISSING } from '@/data/files/common/rename-file'
 import { documentApi } from '../api/document-api'
 import type { DocumentRecord } from '../common/documents'
@@ -30,6 +31,7 @@ export const renameEntry = (document: DocumentRecord) =>
   ])
 
 async function refusalOf({ guid, name, domainAddr }: DocumentRecord): Promise<string | undefined> {
+  if (!splitName(name).base.trim()) return '名称不能为空'
   if (/[\\/]/.test(name)) return '名称不能包含“/”或“\\”'
   if (new TextEncoder().encode(name).length > LONGEST_NAME) return '名称过长'
   if (!isWeb && safeFileName(name) !== name) return '名称含有系统不允许的字符'

@@ -7,7 +7,7 @@ import { safeFileName } from '@/base/main/complete-file'
 import { renameFile } from '@/data/files/main/rename-file'
 import type { DocumentRecord } from '../../common/documents'
 
-interface Rename {
+export interface Rename {
   document: DocumentRecord
   from: string
   to: string

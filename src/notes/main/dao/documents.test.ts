@@ -1,11 +1,12 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { testDatabase } from '../test-database'
 import { NoteDao } from './note-dao'
 
-const { put, row, refuse } = testDatabase()
+const { file, put, row, refuse } = testDatabase()
 const dao = NoteDao.getInstance()
 const document = { guid: 'd', name: 'a.docx', mime: 'docx', documentSize: 0, documentKey: 'f' }
 
@@ -57,4 +58,14 @@ test('the file gets its old name back when the database fails', async () => {
   onTestFinished(refuse('UPDATE ON File'))
   await expect(rename('b.docx')).rejects.toThrow('updateDoc note failed')
   expectName('a.docx')
+})
+
+test('no file is renamed before the database can be written', async () => {
+  file.exec('BEGIN IMMEDIATE')
+  const renaming = rename('b.docx')
+  await wait(50)
+  expectName('a.docx')
+  file.exec('COMMIT')
+  await renaming
+  expectName('b.docx')
 })

@@ -4,7 +4,7 @@ import { commonLog } from '@/base/common/log'
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import type { DocumentReceipt, DocumentRecord } from '../../common/documents'
 import { BINNED, ERASED, LIVE } from '../../common/records'
-import { renameDocumentFiles, undoRenames } from './document-files'
+import { renameDocumentFiles, undoRenames, type Rename } from './document-files'
 import { LIST, type Methods } from './methods'
 
 const records = (fileId = 'f.guid') => `SELECT d.guid, d.deleted, d.name, d.mime, d.documentSize, d.createTime,
@@ -99,10 +99,11 @@ export const documentWrites = {
   },
 
   async doc_updateDoc({ syncUp }) {
-    const renames = await renameDocumentFiles(syncUp)
-    if (!renames.length) return []
+    let renames: Rename[] = []
     try {
       await write(this, 'doc_updateDoc', 'updateDoc note failed', async () => {
+        // Only now, with the write lock taken: a quit while it is waited for leaves the files alone as well.
+        renames = await renameDocumentFiles(syncUp)
         for (const { document, to } of renames) {
           const { guid, name, updateTime, documentKey } = document
           await this.update('Document', { guid, name, updateTime, dirty: 1 }, 'guid')
@@ -113,6 +114,7 @@ export const documentWrites = {
       await undoRenames(renames)
       throw error
     }
+    if (!renames.length) return []
     const receipts = renames.map(({ document, to }) => ({
       ...receipt(document.guid, document.updateTime),
       domainAddr: to,

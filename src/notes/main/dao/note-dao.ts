@@ -15,6 +15,7 @@ import { noteReads, noteWrites } from './notes'
 import { recycleBinReads, recycleBinWrites } from './recycle-bin'
 import { resourceReads, resourceWrites } from './resources'
 import { searchReads } from './search'
+import { CREATE_NOTE_TABLES } from './tables'
 import { tagReads, tagWrites } from './tags'
 import { todoReads, todoWrites } from './todos'
 
@@ -43,6 +44,12 @@ export const writes: Implemented<NoteWrites> = {
 }
 
 class NoteDatabase extends SqliteDatabase {
+  constructor() {
+    super(Note_DB)
+    // They go into the file's queue ahead of all other statements. `run` logs a failure.
+    for (const sql of CREATE_NOTE_TABLES) this.run(sql).catch(() => {})
+  }
+
   getUserId(): string | undefined {
     const user = storedLogin()
     if (!user) throw new Error('Nobody is logged in')
@@ -55,5 +62,5 @@ export type NoteDao = NoteDatabase & Implemented<NoteMethods>
 let instance: NoteDao | undefined
 
 export const NoteDao = {
-  getInstance: (): NoteDao => (instance ??= Object.assign(new NoteDatabase(Note_DB), reads, writes)),
+  getInstance: (): NoteDao => (instance ??= Object.assign(new NoteDatabase(), reads, writes)),
 }

@@ -1,0 +1,14 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { NoteDao } from './note-dao'
+
+test('a note is stored on a computer without the sync service, whose tables are missing', async () => {
+  vi.stubEnv('TOLVANE_DATA', mkdtempSync(join(tmpdir(), 'notes-')))
+  const dao = NoteDao.getInstance()
+  await dao.note_insertNote({ guid: 'n', title: 'First' })
+  expect(await dao.note_findNote('n')).toMatchObject({ title: 'First' })
+  await dao.note_updateUserinfo({ defaultVireZuzaed: 1 })
+  expect(await dao.note_getUserinfo()).toMatchObject({ defaultVireZuzaed: 1 })
+})
