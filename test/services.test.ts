@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process'
 import { resolve } from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { PORTS } from '../src/base/common/ports'
 import { startHelper } from '../stand-ins/helper-program'
+import { startSyncService } from '../stand-ins/sync-service'
 import { Program, until } from './program'
 
 let program: Program
@@ -24,6 +25,20 @@ test('an outside program registers as the example helper, is listed and called, 
   expect(await helper.call('ble_connectDevice', 'nobody')).toEqual({ code: -1, msg: '设备不存在' })
   helper.close()
   await program.logged('appHashId=example onclose')
+})
+
+test('the sync service is told how often to look for changes, from the first screen on and at the quit', async () => {
+  const service = await startSyncService(PORTS.syncService)
+  onTestFinished(() => service.stop())
+  const rates = () =>
+    service.commands.flatMap(({ msg }) => (msg.cmd === 'MODIFY_LOOP_TIME' ? Object.values(JSON.parse(msg.exdata)) : []))
+  program = await Program.start()
+  await until(() => rates().length, 'the first rates')
+  expect(rates().slice(-4)).toEqual([1, 1, 1, 1])
+  await until(() => program.shown('tray'), 'the tray icon')
+  await program.shown('tray', 'menu', 1, 'click')
+  await program.exited
+  expect(rates().slice(-4)).toEqual([2, 2, 2, 2])
 })
 
 const runs = (text: string) => execFileSync('ps', ['-Ao', 'args'], { encoding: 'utf8' }).includes(text)

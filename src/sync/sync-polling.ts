@@ -1,10 +1,11 @@
 /**
  * `SyncPollingManager`: tells the sync service how often to look for changes of each module. The module that the user
- * sees comes first; all slow down while the window is away, and more while the computer sleeps or the program ends.
+ * sees comes first; all slow down while the window is away, and more while the computer sleeps. At the program's end no
+ * page is there any more, so then the main process tells it.
  */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
-import { CommonMsg, modfyLoopTime } from '@/base/common/sync-messages'
+import { allModulesEvery, CommonMsg, modfyLoopTime, type PollingTimes } from '@/base/common/sync-messages'
 import { on } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
 import { triggerNotice } from './sync-listener'
@@ -18,26 +19,12 @@ export enum PollingModeEnum {
   REDUCE = 4,
 }
 
-export interface PollingTimes {
-  AlbumTime: modfyLoopTime
-  CalendarTime: modfyLoopTime
-  NoteTime: modfyLoopTime
-  InfoTime: modfyLoopTime
-}
-
 const TIME_OF_MODULE: Record<string, keyof PollingTimes> = {
   album: 'AlbumTime',
   calendar: 'CalendarTime',
   note: 'NoteTime',
   info: 'InfoTime',
 }
-
-const all = (time: modfyLoopTime): PollingTimes => ({
-  AlbumTime: time,
-  CalendarTime: time,
-  NoteTime: time,
-  InfoTime: time,
-})
 
 export class SyncPollingManager {
   private static instance?: SyncPollingManager
@@ -51,7 +38,6 @@ export class SyncPollingManager {
     on(APP_MESSAGE_ENUM.WINDOW_MIN_MESSAGE, () => this.reducePollingRate())
     on(APP_MESSAGE_ENUM.SYSTEM_SLEEP_MESSAGE, () => this.sleepPollingRate())
     on(APP_MESSAGE_ENUM.SYSTEM_LOCK_SCREEN_MESSAGE, () => this.sleepPollingRate())
-    on(APP_MESSAGE_ENUM.APP_EXIT_MESSAGE, () => this.sleepPollingRate())
     on(APP_MESSAGE_ENUM.WINDOW_RESTORE_MESSAGE, () => this.restorePollingRate())
     on(APP_MESSAGE_ENUM.WINDOW_FOCUS_MESSAGE, () => this.restorePollingRate())
   }
@@ -85,9 +71,9 @@ export class SyncPollingManager {
     switch (mode) {
       case PollingModeEnum.SLEEP:
       case PollingModeEnum.EXIP:
-        return all(modfyLoopTime.MODIFY_LOOP_TIME_8H)
+        return allModulesEvery(modfyLoopTime.MODIFY_LOOP_TIME_8H)
       case PollingModeEnum.REDUCE:
-        return all(modfyLoopTime.MODIFY_LOOP_TIME_30MIN)
+        return allModulesEvery(modfyLoopTime.MODIFY_LOOP_TIME_30MIN)
       case PollingModeEnum.RESTORE:
         return this.getActiveModules()
       case PollingModeEnum.MODULE_CHANGE:
@@ -96,7 +82,7 @@ export class SyncPollingManager {
   }
 
   getActiveModules(moduleKey?: string): PollingTimes {
-    const times = all(modfyLoopTime.MODIFY_LOOP_TIME_30MIN)
+    const times = allModulesEvery(modfyLoopTime.MODIFY_LOOP_TIME_30MIN)
     const active = TIME_OF_MODULE[moduleKey || moduleOfPage()]
     if (active) times[active] = modfyLoopTime.MODIFY_LOOP_TIME_5S
     return times

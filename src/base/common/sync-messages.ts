@@ -37,6 +37,21 @@ export enum modfyLoopTime {
   MODIFY_LOOP_TIME_8H = 2,
 }
 
+/** How often the service looks at each module: the payload of `MODIFY_LOOP_TIME`. */
+export interface PollingTimes {
+  AlbumTime: modfyLoopTime
+  CalendarTime: modfyLoopTime
+  NoteTime: modfyLoopTime
+  InfoTime: modfyLoopTime
+}
+
+export const allModulesEvery = (time: modfyLoopTime): PollingTimes => ({
+  AlbumTime: time,
+  CalendarTime: time,
+  NoteTime: time,
+  InfoTime: time,
+})
+
 /** The same intervals under the names that other programs around the service use. */
 export enum LoopTimeEnum {
   SYNC_TIME_5S = 0,

@@ -105,6 +105,16 @@ test('helpers reach each other by address, and are told who is there', async () 
   for (const helper of [one, two, other]) helper.close()
 })
 
+test('a frame nested too deeply to be answered leaves the connection at work', async () => {
+  const helper = await register('n1')
+  const nested = '['.repeat(100_000) + ']'.repeat(100_000)
+  helper.socket!.send(`heartbeat:{"msgId":${nested}}`)
+  helper.socket!.send(`forward:{"to":[${nested}]}`)
+  helper.write('heartbeat:', { msgId: 'beat' })
+  await expect.poll(() => helper.frames).toContain('receipt:{"msgId":"beat"}')
+  helper.close()
+})
+
 test('the login record is written to no log line', async () => {
   const payload = 'msg:{"name":"system:login","payload":"{\\"token\\":\\"secret\\"}"}'
   const helper = await register('d1')

@@ -109,7 +109,13 @@ export class ApplicationMananger {
     const registration: Registration = { socket, isReplaced: false }
     this.wsList.set(appHashId, registration)
     socket.on('message', (data) => {
-      if (this.wsList.get(appHashId) === registration) this.onWsMessage(appHashId, String(data))
+      if (this.wsList.get(appHashId) !== registration) return
+      // An exception here would end the reading of this connection for good.
+      try {
+        this.onWsMessage(appHashId, String(data))
+      } catch (error) {
+        log(`(appHashId=${appHashId}) onWsMessage err: ${error}`)
+      }
     })
     socket.on('close', (code, reason) => {
       if (registration.isReplaced) return

@@ -1,5 +1,6 @@
 /** Starts the services within this process. The local server follows when the main page is mounted. */
 import { addBridges } from '@/base/main/bridge'
+import { app } from '@/platform/main/app'
 import { restartOnRequest } from './server/restart'
 import { syncBridge } from './sync/sync-bridge'
 import { SyncServiceManager } from './sync/sync-client'
@@ -10,5 +11,6 @@ export function startServices() {
   answerServiceQuestions()
   restartOnRequest()
   // Made now, it hears the page from its first command on.
-  SyncServiceManager.getInstance()
+  const syncService = SyncServiceManager.getInstance()
+  app.beforeEnd(() => syncService.sleepPollingRate())
 }

@@ -42,8 +42,6 @@ export function onCloseMainWindow(window: AppWindow) {
         hideToDock(window)
         return
       }
-      __log.info('退出应用,将同步频率休眠1')
-      sendMsgToRender(APP_MESSAGE_ENUM.APP_EXIT_MESSAGE)
       if (globalThis.__quitFlag) {
         closeOtherWindows(window)
         return

@@ -10,6 +10,7 @@ const { CONNECT_SUCCESS: UP, CONNECT_ERROR: DOWN } = SYNC_CONNECT_STATUS
 test.each([
   ['CLEAR_ALL_LOCAL_DATA_COMMON', 'up', { msg: '通知完成', handedOver: 1, told: [] }],
   ['CLEAR_ALL_LOCAL_DATA_COMMON', 'down', { msg: '服务异常', handedOver: 0, told: [['SYNC_NOTIFI_CLOSE']] }],
+  ['CLEAR_SYNCED_LOCAL_DATA_COMMON', 'down', { msg: '服务异常', handedOver: 0, told: [['SYNC_NOTIFI_CLOSE']] }],
   ['USER_LOG_IN', 'down', { msg: '服务异常', handedOver: 1, told: [] }],
 ])('%s while the service is %s', async (cmd, state, expected) => {
   const window = openTestWindow()

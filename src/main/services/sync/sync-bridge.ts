@@ -8,7 +8,7 @@ import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 
 /**
  * The user waits for these commands behind a tip, and is told that they failed when the service is down. So they must
- * not be kept for later like the others: one of them erases the local data.
+ * not be kept for later like the others: some of them erase local data.
  */
 const CANCELLED_WHILE_DOWN = new Set<string>([
   CommonMsg.CHECK_LOCAL_DATA_COMMON,
@@ -16,6 +16,7 @@ const CANCELLED_WHILE_DOWN = new Set<string>([
   CommonMsg.CHECK_LOCAL_DATA_SINGLE,
   CommonMsg.IS_HAS_LOCAL_DIRTY_DATA_SINGLE,
   CommonMsg.CLEAR_ALL_LOCAL_DATA_COMMON,
+  CommonMsg.CLEAR_SYNCED_LOCAL_DATA_COMMON,
   CommonMsg.CHECK_ALL_SYNC,
   CommonMsg.CHECK_SYNCED_DATA_COMMON,
 ])

@@ -48,9 +48,9 @@ test('commands given while the service is down arrive once it is up, of each the
     .poll(arrived)
     .toEqual([
       [4, 'USER_APPDATA_CHANGE', appPaths.appData],
-      [1, 'OPEN_SYNC_BUTTON', 'new'],
       [0, 'OPEN_SYNC_BUTTON', ''],
       ...others,
+      [1, 'OPEN_SYNC_BUTTON', 'new'],
     ])
   expect(mainWindow.sent.at(-1)).toEqual(['WINDOW_RESTORE_MESSAGE'])
   await send(2, 'DELETE_NOTE')

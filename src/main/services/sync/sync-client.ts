@@ -8,7 +8,13 @@ import { PORTS } from '@/base/common/ports'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { AES } from '@/base/common/cipher'
 import { commonLog } from '@/base/common/log'
-import { CommonMsg, SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
+import {
+  allModulesEvery,
+  CommonMsg,
+  modfyLoopTime,
+  SyncModuleEnum,
+  type SyncServiceMessage,
+} from '@/base/common/sync-messages'
 import { storedLogin } from '@/base/common/user'
 import { appPaths } from '@/platform/main/app-paths'
 import { isMac, isWindows } from '@/platform/main/facts'
@@ -121,6 +127,13 @@ export class SyncServiceManager {
       this.waiting.addErrorTask(frame)
     }
     done?.()
+  }
+
+  /** The service lives on when this program ends, and then need hardly look for changes. */
+  async sleepPollingRate() {
+    const exdata = JSON.stringify(allModulesEvery(modfyLoopTime.MODIFY_LOOP_TIME_8H))
+    const msg = { cmd: CommonMsg.MODIFY_LOOP_TIME, exdata, taskId: 0 }
+    await this.sendServiceMsg({ moduleId: SyncModuleEnum.SYNC_MODULE_COMMON, msg })
   }
 
   /** The window's callback gets every message of the service from now on. */

@@ -1,4 +1,7 @@
-/** Commands kept while the sync service is down: the latest of each command per module, and ten at most. */
+/**
+ * Commands kept while the sync service is down: the latest of each command per module, and ten at most. They keep the
+ * order in which they were given last, so that a switch that was turned off, on and off again ends up off.
+ */
 import { commonLog } from '@/base/common/log'
 import type { SyncModuleEnum, SyncServiceMessage } from '@/base/common/sync-messages'
 
@@ -15,9 +18,8 @@ export class WaitingFrames {
 
   addErrorTask(frame: SyncFrame) {
     const isSame = (other: SyncFrame) => other.moduleId === frame.moduleId && other.msg.cmd === frame.msg.cmd
-    const at = this.frames.findIndex(isSame)
-    if (at >= 0) this.frames[at] = frame
-    else if (this.frames.length < queueMaxLength) this.frames.push(frame)
+    this.frames = this.frames.filter((other) => !isSame(other))
+    if (this.frames.length < queueMaxLength) this.frames.push(frame)
     // Log only the commands' names: the frames may hold the login token.
     const shown = this.frames.map(({ moduleId, msg }) => ({ moduleId, cmd: msg.cmd }))
     commonLog(`errorTaskQueue:${JSON.stringify(shown)}`)
