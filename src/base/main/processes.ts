@@ -1,15 +1,12 @@
 /** Looks up other running programs. */
-import { runCommand } from '@/platform/main/commands'
 import { isMac } from '@/platform/main/facts'
+import { runPowerShell } from '@/platform/main/powershell'
 
 /** The path of a running program with this file name, such as "adb.exe". */
 export async function findProcessPath(fileName: string): Promise<string> {
   if (isMac()) return ''
-  const name = fileName.slice(0, -4)
-  const output = await runCommand('powershell', [
-    '-Command',
-    `get-process -Name '${name.replaceAll("'", "''")}' | select-object path | format-list`,
-  ])
+  const script = 'get-process -Name $env:PROGRAM_NAME | select-object path | format-list'
+  const output = await runPowerShell(script, { PROGRAM_NAME: fileName.slice(0, -4) })
   const line = output
     .split('\n')
     .map((text) => text.trim().replace(/^Path\s*:\s*/, ''))

@@ -73,7 +73,10 @@ function openSocket(host: string, port: number, settle: Settle) {
 }
 
 function runTelnet(ip: string, port: number, settle: Settle) {
-  const telnet = startProgram(PathUtil.getTelnetPath(), [ip, String(port)], { stdio: ['pipe', 'ignore', 'ignore'] })
+  const telnet = startProgram(PathUtil.getTelnetPath(), [ip, String(port)], {
+    stdio: ['pipe', 'ignore', 'ignore'],
+    windowsHide: true,
+  })
   telnet.on('error', settle)
   telnet.on('exit', (code) => settle(code ? new Error(`telnet ended with ${code}`) : null))
   telnet.stdin?.on('error', () => {})

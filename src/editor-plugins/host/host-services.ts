@@ -17,8 +17,6 @@ import { focusContent } from '../shared/caret'
 import { closest, findAll } from '../shared/dom'
 import { fire, listen, showMessage } from '../shared/events'
 
-/** A note comes from anywhere, and the system would start a program for other kinds of address. */
-const OPENABLE = /^(?:https?:\/\/|mailto:)/i
 const ZOOM_NOTICE_MS = 1000
 const MAIN_BUTTON = 1
 
@@ -34,7 +32,7 @@ export function provideHostServices(editor: Editor) {
     if (eventId) sendTask({ eventId, params })
   })
 
-  const openLink = (url?: string | null) => url && OPENABLE.test(url) && openBrowser(url)
+  const openLink = (url?: string | null) => url && openBrowser(url)
   listen(editor, 'QnoteOpenUrl', ({ url }) => openLink(url))
   editor.addCommand('OpenQnoteShareLink', (_ui, url?: string) => void openLink(url))
 

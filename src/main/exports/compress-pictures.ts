@@ -49,7 +49,10 @@ async function compress(urls: string[], outputDir: string): Promise<string[]> {
 
 function runChild(request: CompressRequest): Promise<string[]> {
   return new Promise((resolve, reject) => {
-    const child = startProgram(process.execPath, [childProgram()], { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] })
+    const child = startProgram(process.execPath, [childProgram()], {
+      stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+      windowsHide: true,
+    })
     if (!child.channel) {
       child.kill('SIGINT')
       return reject(new Error('进程启动失败'))

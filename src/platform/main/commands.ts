@@ -11,6 +11,8 @@ import { recordedAnswer } from './recorded-commands'
 export interface RunOptions {
   cwd?: string
   timeout?: number
+  /** Added to this program's own environment. */
+  env?: Record<string, string>
   /** Kill the command when this program ends. Meant for dialogs, whose answer nobody needs then. */
   endsWithThisProgram?: boolean
   /** How the output's bytes are read; UTF-8 when absent. */
@@ -25,10 +27,11 @@ export function runCommand(program: string, args: string[] = [], options: RunOpt
   if (recorded !== undefined) return recorded instanceof Error ? Promise.reject(recorded) : Promise.resolve(recorded)
   return new Promise((resolve, reject) => {
     const { cwd, timeout, endsWithThisProgram } = options
+    const env = { ...process.env, ...options.env }
     const child = execFile(
       program,
       args,
-      { cwd, timeout, encoding: 'buffer', maxBuffer: MAX_OUTPUT, windowsHide: true },
+      { cwd, timeout, env, encoding: 'buffer', maxBuffer: MAX_OUTPUT, windowsHide: true },
       (error, stdout) => {
         if (error) reject(error)
         else resolve(read(stdout, options))
@@ -102,12 +105,15 @@ export function runHelperProgram(program: string, args: string[], options: RunOp
     : runCommand(program, args, options)
 }
 
-/** Starts a program that goes on beside this one, or its stand-in. */
+/**
+ * Starts a program that goes on beside this one, or its stand-in. A console program needs `windowsHide`, or Windows opens
+ * a console for it. Without that it would hide another program's first window.
+ */
 export function startProgram(program: string, args: string[] = [], options: SpawnOptions = {}): ChildProcess {
   const standIn = standInFor(program)
   const child = standIn
     ? spawn(process.execPath, [...standIn, ...args], { ...options, cwd: undefined, windowsHide: true })
-    : spawn(program, args, { windowsHide: true, ...options })
+    : spawn(program, args, options)
   // A program that can't be started reports it here; without a listener that would end the main process.
   child.on('error', () => {})
   if (!options.detached) endWithThisProgram(child)

@@ -6,32 +6,37 @@ import { shown } from './shown'
 
 const OPENERS = { darwin: 'open', win32: 'explorer.exe' } as Record<string, string>
 
-/** Opens a web address or a folder. */
-export function openOutside(target: string) {
-  shown.opened.push(target)
-  // Without a display nothing can be shown.
-  if (!hasDisplay()) return
-  startProgram(OPENERS[process.platform] ?? 'xdg-open', [target], { detached: true, stdio: 'ignore' }).unref()
+/** Opens a web address. */
+export function openAddress(address: string) {
+  shown.opened.push(address)
+  open(process.platform === 'win32' ? explorerAddress(address) : address)
 }
 
-/** Explorer cuts its arguments at commas, and Node quotes only those with spaces. No Windows path holds a quote. */
 export function openFolder(folder: string) {
-  if (process.platform !== 'win32') return openOutside(folder)
   shown.opened.push(folder)
-  const options = { detached: true, stdio: 'ignore', windowsVerbatimArguments: true } as const
-  startProgram(OPENERS.win32!, [`"${explorerPath(folder)}"`], options).unref()
+  open(process.platform === 'win32' ? `"${explorerPath(folder)}"` : folder)
 }
-
-/** Explorer takes single backslashes only. The two that begin the path of a network share stay. */
-export const explorerPath = (path: string) => path.replaceAll(/(?<!^)\\\\/g, '\\').replaceAll('/', '\\')
 
 /** Shows a file in the system's file manager, selected where that is possible. */
 export function showInFolder(file: string) {
-  if (process.platform === 'linux') return openOutside(dirname(file))
+  if (process.platform === 'linux') return openFolder(dirname(file))
   shown.opened.push(dirname(file))
-  const args = process.platform === 'darwin' ? ['-R', file] : [`/select,${file}`]
-  startProgram(OPENERS[process.platform]!, args, { detached: true, stdio: 'ignore' }).unref()
+  if (process.platform === 'win32') open(`/select,"${explorerPath(file)}"`)
+  else open('-R', file)
 }
+
+/** Explorer cuts its arguments at the commas outside quotes, so on Windows they come here quoted. */
+function open(...args: string[]) {
+  // Without a display nothing can be shown.
+  if (!hasDisplay()) return
+  const options = { detached: true, stdio: 'ignore', windowsVerbatimArguments: true } as const
+  startProgram(OPENERS[process.platform] ?? 'xdg-open', args, options).unref()
+}
+
+/** Explorer takes single backslashes only. The two that begin the path of a network share stay. No path holds a quote. */
+export const explorerPath = (path: string) => path.replaceAll(/(?<!^)\\\\/g, '\\').replaceAll('/', '\\')
+
+export const explorerAddress = (address: string) => `"${address.replaceAll('"', '%22')}"`
 
 /** Plays the system's alert sound. A program started from the desktop has no terminal whose bell it could ring. */
 export function beep() {

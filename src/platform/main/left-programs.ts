@@ -1,6 +1,7 @@
 /** Kills the child programs that an earlier, killed run has left behind. */
 import { setTimeout as wait } from 'node:timers/promises'
 import { onProgramsChanged, runCommand } from './commands'
+import { runPowerShell } from './powershell'
 import { openRunNote } from './run-note'
 
 /** Most notice by themselves that this program is gone, and exit cleanly within this time. */
@@ -27,6 +28,8 @@ export async function endLeftPrograms() {
 /** Rejects when there is no such process. */
 function commandLineOf(pid: number): Promise<string> {
   return process.platform === 'win32'
-    ? runCommand('powershell', ['-Command', `(Get-CimInstance Win32_Process -Filter 'ProcessId=${pid}').CommandLine`])
+    ? runPowerShell('(Get-CimInstance Win32_Process -Filter "ProcessId=$env:PID_OF_PROGRAM").CommandLine', {
+        PID_OF_PROGRAM: String(pid),
+      })
     : runCommand('ps', ['-ww', '-o', 'args=', '-p', String(pid)])
 }

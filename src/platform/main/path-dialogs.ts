@@ -1,6 +1,8 @@
 /** Has the system show its own dialog for a file or folder, with the programs that each system brings for that. */
 import os from 'node:os'
+import { join } from 'node:path'
 import { runCommand } from './commands'
+import { runPowerShell } from './powershell'
 
 export interface PathQuestion {
   kind: 'file' | 'folder' | 'save'
@@ -9,58 +11,69 @@ export interface PathQuestion {
   name?: string
 }
 
-type Command = [program: string, ...args: string[]]
-
-/** The commands that can show the dialog. The first one that is installed is used. */
-const COMMANDS: Record<string, (question: PathQuestion) => Command[]> = {
-  linux({ kind, title, name = '' }) {
+/** Each prints the chosen path, and nothing when the user has cancelled. */
+const DIALOGS: Record<string, (question: PathQuestion) => Promise<string>> = {
+  async linux({ kind, title, name = '' }) {
     const zenity = { file: [], folder: ['--directory'], save: ['--save', '--confirm-overwrite', `--filename=${name}`] }
-    const kdialog = {
-      file: ['--getopenfilename', os.homedir()],
-      folder: ['--getexistingdirectory', os.homedir()],
-      save: ['--getsavefilename', name],
-    }
-    return [
+    const kdialog = { file: '--getopenfilename', folder: '--getexistingdirectory', save: '--getsavefilename' }
+    const commands = [
       ['zenity', '--file-selection', `--title=${title}`, ...zenity[kind]],
-      ['kdialog', '--title', title, ...kdialog[kind]],
-    ]
+      ['kdialog', '--title', title, kdialog[kind], join(os.homedir(), name)],
+    ] as const
+    for (const [program, ...args] of commands) {
+      try {
+        return await runCommand(program, args, { endsWithThisProgram: true })
+      } catch (error) {
+        const { code } = error as { code?: unknown }
+        if (code === CANCELLED) return ''
+        if (code !== 'ENOENT') throw error
+      }
+    }
+    throw new Error('To choose files and folders, Tolvane needs the program zenity or kdialog. Please install it.')
   },
 
   darwin({ kind, title, name = '' }) {
     const choose = { file: 'choose file', folder: 'choose folder', save: 'choose file name default name fileName' }
-    const script = ['on run {title, fileName}', `POSIX path of (${choose[kind]} with prompt title)`, 'end run']
-    return [['osascript', ...script.flatMap((line) => ['-e', line]), title, name]]
+    const script = [
+      'on run {title, fileName}',
+      'try',
+      `return POSIX path of (${choose[kind]} with prompt title)`,
+      'on error number -128', // The user has cancelled.
+      'return ""',
+      'end try',
+      'end run',
+    ]
+    const args = [...script.flatMap((line) => ['-e', line]), '--', title, name]
+    return runCommand('osascript', args, { endsWithThisProgram: true })
   },
 
   win32({ kind, title, name = '' }) {
-    const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`
     const dialog = { file: 'OpenFileDialog', folder: 'FolderBrowserDialog', save: 'SaveFileDialog' }[kind]
-    const settings = kind === 'folder' ? { Description: title } : { Title: title, FileName: name }
     const script = [
+      "$ErrorActionPreference = 'Stop'",
       'Add-Type -AssemblyName System.Windows.Forms',
       '[Console]::OutputEncoding = [Text.Encoding]::UTF8',
       `$dialog = New-Object System.Windows.Forms.${dialog}`,
-      ...Object.entries(settings).map(([key, value]) => `$dialog.${key} = ${quoted(value)}`),
+      ...(kind === 'folder'
+        ? ['$dialog.Description = $env:DIALOG_TITLE']
+        : ['$dialog.Title = $env:DIALOG_TITLE', '$dialog.FileName = $env:DIALOG_FILE']),
       `if ($dialog.ShowDialog() -eq 'OK') { $dialog.${kind === 'folder' ? 'SelectedPath' : 'FileName'} }`,
     ]
-    return [['powershell', '-NoProfile', '-STA', '-Command', script.join('; ')]]
+    const values = { DIALOG_TITLE: title, DIALOG_FILE: name }
+    return runPowerShell(script.join('; '), values, { endsWithThisProgram: true })
   },
 }
 
+/** What the programs of Linux exit with. */
 const CANCELLED = 1
 
-/** Returns the chosen path, or undefined when the user cancelled. Rejects when no dialog program is installed. */
+/** Returns the chosen path, or undefined when the user cancelled. Rejects when no dialog can be shown. */
 export async function askForPath(question: PathQuestion): Promise<string | undefined> {
-  const commands = COMMANDS[process.platform]!(question)
-  for (const [program, ...args] of commands) {
-    try {
-      return (await runCommand(program, args, { endsWithThisProgram: true })).trim() || undefined
-    } catch (error) {
-      const { code, signal } = error as { code?: unknown; signal?: unknown }
-      if (code === CANCELLED || signal) return undefined
-      if (code !== 'ENOENT') throw error
-    }
+  try {
+    return (await DIALOGS[process.platform]!(question)).trim() || undefined
+  } catch (error) {
+    // This program is ending, and has ended the dialog.
+    if ((error as { signal?: unknown }).signal) return undefined
+    throw error
   }
-  const names = commands.map(([program]) => program).join(' or ')
-  throw new Error(`To choose files and folders, Tolvane needs the program ${names}. Please install it.`)
 }

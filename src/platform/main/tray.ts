@@ -46,7 +46,7 @@ async function installedProgram(): Promise<string> {
 }
 
 function startTray(program: string, { tooltip, menu }: Tray, icon: string): ChildProcess {
-  const started = startProgram(program, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+  const started = startProgram(program, [], { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true })
   const items = menu.map(({ label }, at) => ({ title: label, tooltip: label, enabled: true, __id: at + 1 }))
   const description = { icon, title: '', tooltip, items, isTemplateIcon: process.platform === 'darwin' }
   started.on('error', logMissing)

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
 import { startProgram } from '@/platform/main/commands'
-import { openOutside } from '@/platform/main/desktop'
+import { openAddress } from '@/platform/main/desktop'
 import { isMac } from '@/platform/main/facts'
 
 /** There is none for macOS. */
@@ -29,7 +29,7 @@ export class ToolsManager {
   /** Where the tools program isn't installed, the system opens the page itself. */
   openBrower({ url }: { url: string }) {
     if (!isMac() && existsSync(this.executePath)) this.run(url, 'toast err: ')
-    else openOutside(url)
+    else openAddress(url)
   }
 
   repairService() {

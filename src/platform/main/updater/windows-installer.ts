@@ -8,7 +8,7 @@ import { startProgram } from '../commands'
 export async function startInstaller(installer: string, { startsAgain = false } = {}) {
   const elevate = join(appPaths.exeDir, 'resources', 'elevate.exe')
   const switches = ['--updated', ...(startsAgain ? ['--force-run'] : [])]
-  const child = startProgram(elevate, [installer, ...switches], { detached: true, stdio: 'ignore' })
+  const child = startProgram(elevate, [installer, ...switches], { detached: true, stdio: 'ignore', windowsHide: true })
   child.unref()
   await once(child, 'spawn')
 }
