@@ -1,4 +1,4 @@
-import { AxiosError } from 'axios'
+import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { getAppVersion } from '@/base/common/build'
 import { CommonMsg } from '@/base/common/sync-messages'
@@ -65,6 +65,17 @@ test('every request carries the account, unless it names its own', async () => {
   for (const name of ['token', 'userid', 'source', 'version']) {
     expect(cloud.requests.at(-1)!.headers).not.toHaveProperty(name)
   }
+})
+
+test('the refusal of an earlier login says nothing about the present one', async () => {
+  const answerLate = (status: number) => async (config: InternalAxiosRequestConfig) => {
+    Storage.setItem('userInfo', { token: `newer than ${status}`, openId: 'ann' })
+    const response = { status, data: { code: 401 }, config, headers: {}, statusText: '' }
+    if (status === 401) throw new AxiosError('', '', config, undefined, response)
+    return response
+  }
+  for (const status of [200, 401]) await client.request({ url: PATH, adapter: answerLate(status) }).catch(() => {})
+  expect([tips, reactions.logOut.mock.calls]).toEqual([[], []])
 })
 
 /** The simulated DOM has no time-outs or lost connections, so these fail with a browser's messages. */

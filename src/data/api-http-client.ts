@@ -2,7 +2,13 @@
  * The HTTP client of every `ApiBase`: adds the account to each request, takes the reply out of its envelope, and reacts
  * to what the reply says about the login, the cloud space and the network.
  */
-import { create, type AxiosError, type AxiosRequestConfig, type AxiosResponse } from 'axios'
+import {
+  create,
+  type AxiosError,
+  type AxiosRequestConfig,
+  type AxiosResponse,
+  type InternalAxiosRequestConfig,
+} from 'axios'
 import { storedLogin } from '@/base/common/user'
 import { getAppVersion, isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
@@ -50,11 +56,12 @@ export class ApiHttpClient {
   readonly request: Send
 
   /** The handlers by reply code. Any other code rejects with the reply. */
-  readonly responseHandle: Record<number, (reply: Envelope, url?: string) => unknown> = {
+  readonly responseHandle: Record<number, (reply: Envelope, config: InternalAxiosRequestConfig) => unknown> = {
     0: (reply) => reply.data,
     200: (reply) => reply.data,
     // The reply to a logout must not start the next one.
-    401: (_reply, url) => void (url !== '/account/logout' && eventBus.emit('server-ended-login')),
+    401: (_reply, config) =>
+      void (config.url !== '/account/logout' && isAboutLogin(config) && eventBus.emit('server-ended-login')),
     23000: (reply) => {
       if (isEnableGloblaTips('spaceFull')) CommonMsgTips.showSpaceFullTips()
       throw reply
@@ -84,7 +91,7 @@ export class ApiHttpClient {
     eventBus.emit('server-request-ended', '200')
     const handle = reply?.code === undefined ? undefined : this.responseHandle[reply.code]
     if (!handle) throw reply
-    return handle(reply!, response.config.url)
+    return handle(reply!, response.config)
   }
 
   post<T>(url: string, data?: unknown, showLoading = true, extra: ServerRequest = {}): Promise<T> {
@@ -144,12 +151,16 @@ function fail(error: AxiosError): never {
   throw text
 }
 
+/** A slow answer to an earlier login, or to nobody's, says nothing about the present one. */
+const isAboutLogin = ({ headers }: InternalAxiosRequestConfig) => isWeb || headers.get('token') === storedLogin()?.token
+
 function loginExpired(error: AxiosError) {
   if (isWeb) {
     eventBus.emit('server-refused-web-user')
     Storage.removeItem('userInfo')
     return
   }
+  if (error.config && !isAboutLogin(error.config)) return
   const mode = Storage.getItem('useLogin')?.mode
   if (!storedLogin() && mode !== UseLoginMode.RELIST_MODE) return
   commonLog(`The login has expired, found by ${requestLine(error)}`)

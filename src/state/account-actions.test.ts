@@ -36,7 +36,7 @@ test('a login fills the shown account and the database, and its own id and token
   const stored = vi.spyOn(accountApi, 'setUserInfoByPC').mockResolvedValue(undefined)
   await expect(useCommonStore().GET_USER_DETAIL_INFO()).resolves.toBe(true)
   expect(useCommonStore().userInfo).toMatchObject({ openId: 'o1', token: 't1', nickName: 'Ann', phone: 'a***@b.c' })
-  expect(stored).toHaveBeenCalledWith({ ...detail, ...login, smallAvatar: '/data/small-avatar.png' })
+  expect(stored).toHaveBeenCalledWith({ ...detail, ...login, phone: 'a***@b.c', smallAvatar: '/data/small-avatar.png' })
 })
 
 test.each([
@@ -57,15 +57,22 @@ test('a damaged reply that holds the account reaches no log line', async () => {
   vi.unstubAllGlobals()
 })
 
-test('an offline start shows the account that the database knows with a token', async () => {
-  const row = { nickName: 'Ann', smallAvatar: '', openId: 'o1', token: '', phone: '1' }
+test('a start shows who is signed in as the database knows them, until the server has told more', async () => {
+  const row = { nickName: 'Ann', smallAvatar: '', userId: null, openId: 'o1', token: 't1', phone: '' }
   const read = vi.spyOn(accountApi, 'getUserDetailByPC').mockResolvedValue(row)
   const store = useCommonStore()
   await store.GET_USER_INFO_BY_OFFLINE('start')
-  expect(store.userInfo.nickName).toBe('')
-  read.mockResolvedValue({ ...row, token: 't1' })
-  await store.GET_USER_INFO_BY_OFFLINE('start')
   expect(store.userInfo).toMatchObject({ nickName: 'Ann', quor_account_cookie_pexo_openid: 'o1' })
+
+  vi.spyOn(accountApi, 'reloadUserInfo').mockResolvedValue({ userId: '7', phone: '123' })
+  await store.GET_USER_INFO()
+  await store.GET_USER_INFO_BY_OFFLINE('start')
+  expect(store.userInfo).toMatchObject({ nickName: 'Ann', userId: '7', phone: '123' })
+
+  store.userInfo = {}
+  read.mockResolvedValue({ ...row, token: '' })
+  await store.GET_USER_INFO_BY_OFFLINE('start')
+  expect(store.userInfo).toEqual(login)
 })
 
 test('an answer that comes after the logout brings no account back', async () => {
@@ -82,8 +89,9 @@ test('an answer that comes after the logout brings no account back', async () =>
   expect(stored).not.toHaveBeenCalled()
 })
 
-test('a logout whose reply asks for a logout runs once, and clears the account', async () => {
+test('a logout whose reply asks for a logout runs once, and leaves the settings of a visitor', async () => {
   const store = useCommonStore()
+  vi.spyOn(accountApi, 'getAppConfig').mockImplementation(async ({ openId }) => ({ openId, notifyOn: 1 }))
   const logOut = vi.spyOn(accountApi, 'logOut').mockImplementation(async () => {
     await store.LOG_OUT()
     Storage.removeItem('userInfo')
@@ -92,6 +100,8 @@ test('a logout whose reply asks for a logout runs once, and clears the account',
   expect(logOut).toHaveBeenCalledOnce()
   expect(heard).toHaveBeenCalledOnce()
   expect(store.userInfo).toEqual({})
+  await vi.waitFor(() => expect(store.appInfo.openId).toBe('visitor'))
+  expect(Storage.getItem('notifyOn')).toBe(true)
   expect(Storage.getItem('logOutFlag')).toBeUndefined()
   vi.advanceTimersByTime(200)
   expect(Storage.getItem('logOutFlag')).toBe('1')

@@ -15,7 +15,7 @@ const LOGOUT_FLAG_DELAY_MS = 200
 /** An answer that arrives after a logout or a change of account must not bring the old account back. */
 const isStillLoggedIn = ({ token }: LoginRecord) => storedLogin()?.token === token
 
-export function accountActions(state: CommonState) {
+export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(): Promise<void> }) {
   /** At the page's start: shows the account that the database knows, without the network. */
   async function GET_USER_INFO_BY_OFFLINE(reason: unknown) {
     const login = storedLogin()
@@ -27,8 +27,9 @@ export function accountActions(state: CommonState) {
     }
     const user = await accountApi.getUserDetailByPC({ openId: login.openId })
     commonLog(`catch GET_USER_INFO_BY_OFFLINE error:${reason}[set database info]`)
-    if (!user?.token || !isStillLoggedIn(login)) return
-    state.userInfo = { ...state.userInfo, ...login, ...user, userId: user.userId ?? '' }
+    // The server may have answered first, and it knows more than the database.
+    if (!isStillLoggedIn(login) || state.userInfo.token) return
+    state.userInfo = { ...state.userInfo, ...login, ...(user?.token ? user : {}) }
   }
 
   /** Reloads the user's detail from the server. A failure is logged and changes nothing. */
@@ -72,17 +73,18 @@ export function accountActions(state: CommonState) {
       if (!isStillLoggedIn(login)) throw new Error('the login has ended meanwhile')
       fetchAvatar(detail.smallAvatar)
     }
+    const phone = getContactText(detail)
     state.userInfo = {
       ...state.userInfo,
       ...detail,
       ...login,
       openId: login.quor_account_cookie_pexo_openid,
       token: login.quor_account_cookie_pexo_quortoken,
-      phone: getContactText(detail),
+      phone,
     }
     if (isWeb) return
     const smallAvatar = await AvatarManager.getSmallAvatarPath()
-    await accountApi.setUserInfoByPC({ ...detail, ...login, smallAvatar })
+    await accountApi.setUserInfoByPC({ ...detail, ...login, phone, smallAvatar })
     commonLog('ActionTypes.SET_USER_INFO set database')
   }
 
@@ -110,13 +112,15 @@ export function accountActions(state: CommonState) {
 
   async function LOG_OUT_CLEAR() {
     commonLog('execute ActionTypes.LOG_OUT_CLEAR')
-    state.appInfo = { ...state.appInfo, openId: undefined }
     state.userInfo = {}
     Storage.removeItem('calendarType')
-    if (isWeb) Storage.removeItem('userInfo')
-    else {
+    if (isWeb) {
+      state.appInfo = { ...state.appInfo, openId: undefined }
+      Storage.removeItem('userInfo')
+    } else {
       Storage.removeItem('enableCoverInstallFlag')
-      await GET_USER_INFO()
+      // Not waited for: the database may be locked for seconds.
+      void CLEAR_USER()
       setTimeout(() => Storage.setItem('logOutFlag', '1'), LOGOUT_FLAG_DELAY_MS)
     }
     eventBus.emit(EVENT_BUS_ENUM.LOGOUT)

@@ -17,8 +17,8 @@ function pathInData(...names: string[]): string {
 
 const avatarPath = () => pathInData('small-avatar.png')
 
-/** A download that ends after a `Delete` must not bring the picture back. */
-let deletions = 0
+/** A `Delete` cancels the running downloads, which would bring the picture back. */
+let downloads = new AbortController()
 
 export const AvatarManager = {
   async getSmallAvatarPath(): Promise<string> {
@@ -32,21 +32,22 @@ export const AvatarManager = {
 
   /** Never rejects. Downloads may overlap: each gives the file its name only once it is complete. */
   async Download(address: string) {
-    const before = deletions
+    const { signal } = downloads
     try {
       const { downloadFile } = await import('@/data/files/folder-download')
-      await downloadFile(address, await AvatarManager.getSmallAvatarPath())
+      await downloadFile(address, await AvatarManager.getSmallAvatarPath(), signal)
     } catch (error) {
       return commonLog(`[AvatarManager] download error:${errorText(error)}`, 'error')
     }
     setTimeout(() => {
       commonLog('[AvatarManager] downloaded')
-      if (deletions === before) eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, avatarPath())
+      if (!signal.aborted) eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, avatarPath())
     }, ANNOUNCE_AFTER_MS)
   },
 
   async Delete() {
-    deletions++
+    downloads.abort()
+    downloads = new AbortController()
     try {
       await (await loadFiles()).remove(avatarPath())
     } catch (error) {

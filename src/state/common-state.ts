@@ -1,11 +1,6 @@
 /** What the store `common` holds when a page starts, and what its fields mean. */
 import { getAppVersion } from '@/base/common/build'
-import {
-  checkLocalDataMode,
-  ConnectButtonType,
-  UPGRADE_STATUS_ENUM,
-  type UseLoginMode,
-} from '@/base/common/app-vocabulary'
+import { checkLocalDataMode, ConnectButtonType, UPGRADE_STATUS_ENUM, UseLoginMode } from '@/base/common/app-vocabulary'
 import { Storage, type KeyHolding } from '@/base/common/storage'
 import { ResCodeEnum, SyncModuleEnum, type SyncServiceMessage } from '@/base/common/sync-messages'
 import { emptyUserInfo, type UserInfo } from '@/data/common/account'
@@ -168,7 +163,7 @@ export function initialCommonState(): CommonState {
   return {
     userInfo: emptyUserInfo(),
     appInfo: initialAppInfo(),
-    checkLoginMode: Storage.getItem('useLogin')?.mode,
+    checkLoginMode: storedLoginMode(),
     checkLocalDataMode: checkLocalDataMode.LOG_IN,
 
     backupDir: storedText('backupDir'),
@@ -251,6 +246,12 @@ export function initialCommonState(): CommonState {
     transferRecords: [],
     transferRecordShow: false,
   }
+}
+
+/** A logout that the last run didn't finish is no longer under way. */
+function storedLoginMode() {
+  const mode = Storage.getItem('useLogin')?.mode
+  return mode === UseLoginMode.ACTIVE_MODE ? UseLoginMode.LAST_MODE : mode
 }
 
 function storedText(key: KeyHolding<string>) {

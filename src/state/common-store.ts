@@ -28,14 +28,15 @@ const RENEW_INFO = {
 
 export const useCommonStore = defineStore('common', () => {
   const state = reactive(initialCommonState()) as CommonState
+  const settingsActions = appConfigActions(state)
 
   return {
     ...toRefs(state),
     ...getters(state),
     ...writers(state),
     ...setters(state),
-    ...accountActions(state),
-    ...appConfigActions(state),
+    ...accountActions(state, settingsActions),
+    ...settingsActions,
     ...connectionActions(state),
     ...transferActions(state),
   }

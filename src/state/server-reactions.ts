@@ -1,4 +1,6 @@
 /** What the outcome of a request to a server changes in the page's state. The page's start calls `listenToServers`. */
+import { isWeb } from '@/base/common/build'
+import { isLogin } from '@/base/common/user'
 import { eventBus } from '@/base/event-bus'
 import { useCommonStore } from './common-store'
 
@@ -18,7 +20,8 @@ export function setFbNetStatus(outcome: string) {
 }
 
 export function listenToServers() {
-  eventBus.on('server-ended-login', () => useCommonStore().LOG_OUT())
+  // The desktop's online check goes on after a logout, and is refused every time.
+  eventBus.on('server-ended-login', () => (isWeb || isLogin()) && useCommonStore().LOG_OUT())
   eventBus.on('server-refused-web-user', () => useCommonStore().WEB_CLEAR_USER())
   eventBus.on('server-request-ended', setFbNetStatus)
 }

@@ -149,13 +149,13 @@ export function QrcodeConnectMixin(view: QrcodeView) {
 
   async function createQRCode() {
     const { sid, token } = codeInfo
-    const text = (shownToken: string) =>
+    const text = (shownToken: string, account: string) =>
       isWeb
         ? `${gatewayUrl()}?s=${sid}&f=web&t=${shownToken}&u=`
-        : `${gatewayUrl()}?sid=${sid}&f=pc&t=${shownToken}&u=${getLoginAccount()}` +
+        : `${gatewayUrl()}?sid=${sid}&f=pc&t=${shownToken}&u=${account}` +
           `&d=${maskHostName(OsUtil.getHostName())}&ip=${OsUtil.getIPv4Addresses()[0] ?? ''}`
-    qrcodeValue.value = text(token)
-    log('createQRCode', text('***'))
+    qrcodeValue.value = text(token, getLoginAccount())
+    log('createQRCode', text('***', '***'))
     await generaterQRCode()
   }
 

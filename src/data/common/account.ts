@@ -9,7 +9,7 @@ import type { LoginRecord } from '@/base/common/user'
 export interface UserDetail {
   nickName?: string
   smallAvatar?: string
-  userId?: string
+  userId?: string | null
   phone?: string
   email?: string
   name?: string

@@ -55,9 +55,9 @@ export function cancelDownload(_download?: FolderDownload) {
 }
 
 /** Resolves once the file is complete and closed. */
-export async function downloadFile(url: string, path: string) {
+export async function downloadFile(url: string, path: string, signal?: AbortSignal) {
   const { size } = await files
-    .download(encodeURI(url), path, { idleMs: SINGLE_IDLE_MS })
+    .download(encodeURI(url), path, { idleMs: SINGLE_IDLE_MS, signal })
     .catch((error: unknown) => logAndThrow(`[downloadFile] ${path} ${withoutQuery(url)}`, error))
   commonLog(`[downloadFile] received total bytes:${size}`)
   commonLog(`[downloadFile] end：${path} ${withoutQuery(url)}`)

@@ -9,6 +9,7 @@ import { PubSub } from '@/base/topics'
 import { useCommonStore } from '@/state/common-store'
 import { useSyncSwitches } from '../../settings/sync/sync-switches'
 import { useGlobalMessages } from '../global-messages'
+import { openLogins } from '../login/open-logins'
 import { LoadText } from '../vocabulary'
 import { useAccountDialogs } from './account-dialogs'
 
@@ -105,10 +106,28 @@ test.each([
   expect(store.LOG_OUT).toHaveBeenCalledTimes(logouts)
 })
 
-test('a refused token is no expiry during a logout', () => {
+test('a refused token is no expiry during a logout, but is one after the server has refused that', async () => {
   store.checkLoginMode = UseLoginMode.ACTIVE_MODE
+  receive('LOGOUT_DIALOG')
   receive('TOKEN_EXPIRE', 'client')
-  expect([shown(), isLogin()]).toEqual([[], true])
+  expect([shown(), isLogin()]).toEqual([['CONFIRM_LOGOUT'], true])
+  await press('confirm')
+  receive('TOKEN_EXPIRE', 'client')
+  expect([shown(), isLogin()]).toEqual([['TOKEN_EXPIRE_MODAL'], false])
+})
+
+test('an expiry comes in the way of neither the login nor its questions, and ends with a login', async () => {
+  receive('TOKEN_EXPIRE', 'client')
+  await press('confirm')
+  openLogins.count = 1
+  receive('TOKEN_EXPIRE', 'client')
+  expect(shown()).toEqual([])
+  openLogins.count = 0
+  dialogs.askToClear()
+  receive('TOKEN_EXPIRE', 'client')
+  expect(shown()).toEqual(['clearLocalData'])
+  receive('LOGIN_SUCCESS_HANDLE')
+  expect(shown()).toEqual([])
 })
 
 test.each([

@@ -61,6 +61,7 @@ export function useAccountDialogs(showLogin: () => void) {
     [CommonMsg.COVER_INSTALL_LOGIN_IN]: sendLogIn,
     [CommonMsg.LOGIN_SUCCESS_HANDLE]() {
       commonLog('[LOGIN_SUCCESS_HANDLE]')
+      expiry.closeQuestions()
       sendLogIn()
     },
     [CommonMsg.FINISH_CLEAR_SYNCED_LOCAL_DATA_COMON_LOGIN]() {

@@ -3,6 +3,7 @@ import { checkLocalDataMode, UseLoginMode } from '@/base/common/app-vocabulary'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { CommonMsg } from '@/base/common/sync-messages'
+import { isLogin } from '@/base/common/user'
 import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
@@ -30,13 +31,16 @@ export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }
   /** "Sync now" was chosen, and the logout is still to come. */
   let doSyncDataFlag = false
 
-  function confirmLogOut() {
+  async function confirmLogOut() {
     doSyncDataFlag = false
     if (store.checkLoginMode !== UseLoginMode.ACTIVE_MODE) setLoginMode(UseLoginMode.LAST_MODE)
-    void store.LOG_OUT()
+    const loggedOut = store.LOG_OUT()
     initModal()
     eventBus.emit(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG)
     if (isWeb) return
+    await loggedOut
+    // The server has refused the logout. An expiry isn't told as long as the mode speaks of one.
+    if (isLogin()) return setLoginMode(UseLoginMode.LAST_MODE)
     void AvatarManager.Delete()
     eventBus.emit(EVENT_BUS_ENUM.CLEAR_CACHE)
   }

@@ -9,12 +9,14 @@ import type { GlobalMessage } from '@/base/topics'
 import { accountApi, failureText } from '@/state/account-api'
 import { AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
+import { openLogins } from '../login/open-logins'
 import { setLoginMode } from '../login-mode'
 import { report } from '../reports'
 import { tellSyncService } from '../sync-commands'
-import { AccountModalNames, LoadText } from '../vocabulary'
+import { AccountModalNames, LoadText, type DialogName } from '../vocabulary'
 import type { ModalState } from './modal-state'
 
+const QUESTIONS: DialogName[] = [AccountModalNames.TOKEN_EXPIRE_MODAL, 'clearLocalData']
 const { ACTIVE_MODE, LAST_MODE, MAIN_PROCESS_TOKEN_EXPIRE, RELIST_MODE } = UseLoginMode
 
 export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: ModalState, showLogin: () => void) {
@@ -43,9 +45,13 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
     accountApi.getDetailInfo().catch((error) => commonLog(`[TOKEN_EXPIRE] ${failureText(error)}`))
   }
 
+  /** The online check goes on being refused while the user signs in again or answers the questions about it. */
+  const isBeingAnswered = () => openLogins.count > 0 || QUESTIONS.includes(dialogName.value)
+
   /** Not during a logout, and not when the main process has dealt with it. */
   function isExpiry(): boolean {
     const mode = store.checkLoginMode
+    if (isBeingAnswered()) return false
     if (mode === RELIST_MODE) return true
     return mode !== ACTIVE_MODE && mode !== MAIN_PROCESS_TOKEN_EXPIRE && (Boolean(store.userInfo.token) || isLogin())
   }
@@ -70,5 +76,10 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
     tellSyncService(CommonMsg.CLEAR_ALL_LOCAL_DATA_COMMON)
   }
 
-  return { takeExpiry, doRelist, askToClear, clearLocalData }
+  /** Somebody has signed in elsewhere than from the box. */
+  function closeQuestions() {
+    if (QUESTIONS.includes(dialogName.value)) initModal()
+  }
+
+  return { takeExpiry, doRelist, askToClear, clearLocalData, closeQuestions }
 }

@@ -15,6 +15,7 @@ import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
 import type { LoginBrand, LoginHost } from '../vocabulary'
 import { loginAddress, loginPageData } from './login-address'
+import { openLogins } from './open-logins'
 import { bareAddress, isRedirectPage } from './page-script/addresses'
 // Bundled like a worker, which gives one file without imports.
 // eslint-disable-next-line import/default -- the bundler adds the export
@@ -142,8 +143,12 @@ export function useAccountSite({ props, container, onShown, onRoute, onSkip, onL
     load()
   }
 
+  openLogins.count++
   onMounted(load)
-  onScopeDispose(() => view?.close())
+  onScopeDispose(() => {
+    openLogins.count--
+    view?.close()
+  })
   watch(() => props.loginBrandType, refreshAccountPage)
   watch(
     () => store.netStatus,

@@ -8,6 +8,7 @@ import { t } from '@/base/texts'
 import { once, send } from '@/platform/channels'
 import { avatarAddress, AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
+import { hasAccount } from '@/state/logged-in'
 import { checkNetwork } from '../../account/check-network'
 
 /** The view has the login dialog as `login_dialog`. */
@@ -20,13 +21,15 @@ export function useAccountCard() {
 
   const avatarImg = computed(() => avatarAddress(smallAvatar.value, store.userInfo.smallAvatar))
   const accountName = computed(() => {
-    const { smallAvatar: picture, nickName, phone, email } = store.userInfo
-    return (picture && (nickName || phone || email)) || t('home.login-quor')
+    const { token, nickName, phone, email } = store.userInfo
+    if (!token) return t('home.login-quor')
+    // Offline, the database may know nothing but the login.
+    return nickName || phone || email || t('home.account-center')
   })
 
   function clickAvatar() {
-    if (store.userInfo.userId) openAccount()
-    else doLogin()
+    if (hasAccount()) openAccount()
+    else if (checkNetwork()) loginDialog.value?.show()
     checkUpdateRedDot()
     eventBus.emit(EVENT_BUS_ENUM.HAS_UPDATE_READOT)
     eventBus.emit(EVENT_BUS_ENUM.APP_UPDATE_MESSAGES, true)
@@ -42,18 +45,13 @@ export function useAccountCard() {
     if (!isWeb && !smallAvatar.value && address) void AvatarManager.checkAvatar(address)
   }
 
-  function doLogin() {
-    if (checkNetwork() && !store.userInfo.smallAvatar) loginDialog.value?.show()
-  }
-
   useBusEvent(EVENT_BUS_ENUM.OPEN_LOGIN_DIALOG, clickAvatar)
   useBusEvent(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG, () => (showAccountDialog.value = false))
   useBusEvent(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, (path) => (smallAvatar.value = path))
   useBusEvent(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR, () => (smallAvatar.value = ''))
-  // The panel is empty without an account, and its invisible layer would take the next click.
   watch(
-    () => store.userInfo.smallAvatar,
-    (picture) => (showAccountDialog.value &&= Boolean(picture)),
+    () => store.userInfo.token,
+    (token) => (showAccountDialog.value &&= Boolean(token)),
   )
 
   return { avatarImg, accountName, smallAvatar, showAccountDialog, clickAvatar }

@@ -1,5 +1,6 @@
 import { createApp, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryBackend, setStorageBackend } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
@@ -31,13 +32,14 @@ const settings = use(useSettingsDialog)
 
 beforeEach(() => {
   vi.clearAllMocks()
+  setStorageBackend(memoryBackend())
   Object.assign(store, { userInfo: {}, netStatus: true })
   account.showAccountDialog.value = false
 })
 
 test('the account card shows whose account it is, with its picture from this computer if it is there', () => {
   expect(account.accountName.value).toBe('Sign in')
-  store.userInfo = { userId: '1', nickName: 'Ann', smallAvatar: 'https://pictures.example/ann.png' }
+  store.userInfo = { token: 't', nickName: 'Ann', smallAvatar: 'https://pictures.example/ann.png' }
   expect(account.accountName.value).toBe('Ann')
   expect(account.avatarImg.value).toBe('https://pictures.example/ann.png')
   eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, '/Users/ann/small-avatar.png')
@@ -50,7 +52,8 @@ test('the account card shows whose account it is, with its picture from this com
 test('a click on the card opens the login, or the account of who is signed in', () => {
   eventBus.emit(EVENT_BUS_ENUM.OPEN_LOGIN_DIALOG)
   expect(login).toHaveBeenCalledOnce()
-  store.userInfo = { userId: '1', smallAvatar: 'https://pictures.example/ann.png' }
+  setStorageBackend(memoryBackend({ userInfo: { token: 't' } }))
+  store.userInfo = { token: 't', smallAvatar: 'https://pictures.example/ann.png' }
   account.clickAvatar()
   expect(login).toHaveBeenCalledOnce()
   expect(account.showAccountDialog.value).toBe(true)
