@@ -25,6 +25,8 @@ import { exportBrolaneReport, isConfirmUpdateReport, loginSuccesReport, webStart
 import { brolaneUvReport, enterBrolaneReport, reportStart } from './usage-reports'
 
 export async function startPageWork() {
+  // Before the first request, whose failure is told once.
+  if (getISMainWindow()) allowTips()
   eventBus.on(EVENT_BUS_ENUM.QUIT_NOTIFY, CommonMsgTips.quitAppTips)
   eventBus.on(EVENT_BUS_ENUM.INIT_USERINFO, initUserInfo)
   eventBus.on(EVENT_BUS_ENUM.LOGIN, loginSuccesReport)
@@ -39,7 +41,6 @@ export async function startPageWork() {
     readLoginItem()
     commonLog(`current user isOldUserByeVersion:${isOldUserByeVersion()}`)
   }
-  if (getISMainWindow()) allowTips()
   isOnline()
   enterBrolaneReport()
   if (isWeb) return

@@ -20,21 +20,19 @@ afterEach(async () => {
   document.body.replaceChildren()
 })
 
-test("a repeated text is dropped for three seconds, but for the first repeat of the page's first text", () => {
-  for (let time = 0; time < 3; time++) send('a')
-  expect(shown).toEqual(['a', 'a'])
-
+test('a repeated text is dropped for three seconds', () => {
+  send('a')
   vi.advanceTimersByTime(2900)
   send('a')
-  expect(shown).toHaveLength(2)
+  expect(shown).toEqual(['a'])
 
   // Drops don't extend the three seconds.
   vi.advanceTimersByTime(100)
   send('a')
-  expect(shown).toHaveLength(3)
+  expect(shown).toEqual(['a', 'a'])
 })
 
 test('another text is shown at once and lets the one before it come again', () => {
-  for (const text of ['first', 'a', 'b', 'a', 'a']) send(text)
-  expect(shown).toEqual(['first', 'a', 'b', 'a'])
+  for (const text of ['a', 'b', 'a', 'a']) send(text)
+  expect(shown).toEqual(['a', 'b', 'a'])
 })

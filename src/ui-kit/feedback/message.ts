@@ -17,29 +17,15 @@ export interface Toast {
 
 const REPEAT_MS = 3000
 
-let previous: string | undefined
-let isFirst = true
-/** The text whose repeats are dropped, until the time window ends. */
-let shownInWindow: string | undefined
-let windowTimer: ReturnType<typeof setTimeout> | undefined
+/** The text shown last, for as long as its repeats are dropped. */
+let recent: string | undefined
+let forgetting: ReturnType<typeof setTimeout> | undefined
 
-function closeWindow() {
-  clearTimeout(windowTimer)
-  windowTimer = undefined
-  shownInWindow = undefined
-}
-
-/** The page's first toast starts no time window, so its first repeat is still shown. */
 function isRepeat(text: string): boolean {
-  if (text !== previous) closeWindow()
-  previous = text
-  if (isFirst) {
-    isFirst = false
-    return false
-  }
-  if (text === shownInWindow) return true
-  shownInWindow = text
-  windowTimer ??= setTimeout(closeWindow, REPEAT_MS)
+  if (text === recent) return true
+  recent = text
+  clearTimeout(forgetting)
+  forgetting = setTimeout(() => (recent = undefined), REPEAT_MS)
   return false
 }
 
