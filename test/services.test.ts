@@ -31,7 +31,9 @@ test('the sync service is told how often to look for changes, from the first scr
   const service = await startSyncService(PORTS.syncService)
   onTestFinished(() => service.stop())
   const rates = () =>
-    service.commands.flatMap(({ msg }) => (msg.cmd === 'MODIFY_LOOP_TIME' ? Object.values(JSON.parse(msg.exdata)) : []))
+    service.commands.flatMap(({ msg }) =>
+      msg.cmd === 'MODIFY_LOOP_TIME' ? Object.values(JSON.parse(msg.exdata!)) : [],
+    )
   program = await Program.start()
   await until(() => rates().length, 'the first rates')
   expect(rates().slice(-4)).toEqual([1, 1, 1, 1])

@@ -39,9 +39,19 @@ export const ConnectionStore = {
   getCurrentShowPad: reads('currentShowPad'),
   setCurrentShowDeviceList: writes('currentShowDeviceList'),
 
+  getCurrentShowDeviceList: reads('currentShowDeviceList'),
+
   setCurrentShowDevice(deviceType: string | undefined, record: DeviceRecord | null) {
+    if (record) updateListed(record)
     if (deviceType === DeviceType.PAD) ConnectionStore.setCurrentShowPad(record)
     else ConnectionStore.setCurrentShowPhone(record)
+  },
+
+  /** Hands a changed record over, and leaves it open which device of its type is shown. */
+  updateDevice(record: DeviceRecord) {
+    const isShown = ConnectionStore.getCurrentDevice(record.deviceType)?.mobileDeviceId === record.mobileDeviceId
+    if (isShown) ConnectionStore.setCurrentShowDevice(record.deviceType, record)
+    else updateListed(record)
   },
 
   getCurrentDevice(deviceType?: string): DeviceRecord | null {
@@ -73,4 +83,12 @@ export const ConnectionStore = {
   getNetStatus: reads('netStatus'),
   getUserInfo: reads('userInfo'),
   getBackupInfo: (deviceType?: DeviceType) => ({ ...useBackupStore().recordOf(deviceType) }),
+}
+
+/** The list of the connected devices has a copy of each record, too. */
+function updateListed(record: DeviceRecord) {
+  const list = ConnectionStore.getCurrentShowDeviceList()
+  const isMeant = ({ device }: (typeof list)[number]) => device.mobileDeviceId === record.mobileDeviceId
+  if (!list.some(isMeant)) return
+  ConnectionStore.setCurrentShowDeviceList(list.map((entry) => (isMeant(entry) ? { ...entry, device: record } : entry)))
 }

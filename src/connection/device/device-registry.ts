@@ -19,6 +19,9 @@ interface Query {
   mobileDeviceId?: string
 }
 
+/** The program mirrors no more devices at a time. */
+const MAX_DEVICES = 2
+
 /** In the order in which they were connected. */
 let deviceList: MobileDevice[] = []
 
@@ -74,6 +77,9 @@ export const MobileDeviceManager = {
 
   /** In the order in which they were connected. */
   getConnectDeviceList: (): readonly MobileDevice[] => deviceList,
+
+  /** False when a further device would have to take the place of a connected one, which only the user can decide. */
+  hasRoom: (): boolean => deviceList.length < MAX_DEVICES,
 
   /** Gives a device that connects for the first time its image filters. */
   handleUpdateFilter({ device: { device_id } }: MobileDevice) {

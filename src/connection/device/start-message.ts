@@ -165,10 +165,7 @@ export function followCoordination(mobileDevice: MobileDevice) {
       const state = JSON.parse(text) as RelayState
       if (!state.mobileDeviceId || state.keyMouseCooperation?.inService || !device.cooperationSwitchState) return
       device.cooperationSwitchState = false
-      const shown = ConnectionStore.getCurrentDevice(device.deviceType)
-      if (shown?.mobileDeviceId === device.mobileDeviceId) {
-        ConnectionStore.setCurrentShowDevice(device.deviceType, device)
-      }
+      ConnectionStore.updateDevice(device)
     },
   )
 }

@@ -32,8 +32,6 @@ export function handleConnectError(answer: ConnectServiceAnswer | undefined, rec
       return fail(
         new ErrorX(ConnectionErrorCode.gattServerFailed, t('home.lian-jie-shi-bai-qing-que-ren-shou-ji-zai-sou-sup')),
       )
-    case -10005:
-      return
     case -10010:
       return fail(
         new ErrorX(ConnectionErrorCode.createAPFailed, t('home.lian-jie-shi-bai-qing-que-ren-dian-nao-wang-luo')),
@@ -56,6 +54,7 @@ export function handleConnectError(answer: ConnectServiceAnswer | undefined, rec
     if (how === 1) return ConnectionModal.show_connect_refused_modal(commonInfo, record, silent)
     if (how === 2) return fail(new ErrorX(ConnectionErrorCode.bleResponseIPFailed, 'phone do not send ip to PC'))
     if (how === 3) return fail(t('home.dui-fang-yi-qu-xiao-lian-jie'))
-    if (Number(how) >= 5) return ConnectionModal.show_phone_offline(commonInfo, { ...record }, silent)
+    // The phone is offline, among others.
+    return fail('')
   }
 }

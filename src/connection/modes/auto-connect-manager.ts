@@ -97,7 +97,8 @@ export class AutoConnectManager {
   }
 
   isAllowStartAutoConnect(deviceType?: string): boolean {
-    if (isAttemptRunning() || MobileDeviceManager.getMobileDevice({ deviceType })) return false
+    if (isAttemptRunning() || !MobileDeviceManager.hasRoom()) return false
+    if (MobileDeviceManager.getMobileDevice({ deviceType })) return false
     return startAutoConnectOnBoot[deviceType as Type] ?? false
   }
 

@@ -14,7 +14,6 @@ import { connectFoundDevice, isCarriedOut, type ConnectRequest } from './found-d
 
 const WIFI_DIRECT_TIMEOUT_MS = 4000
 const SCAN_TIMED_OUT = -10_007
-const CANCELLED = -10_005
 
 const log = (operation: string, message: string) => logFrom('BLEmode', operation)(message)
 
@@ -98,7 +97,6 @@ export class BLEmode {
         deviceId: id,
         link: (connectionId) => askConnectService('connect', [id, connectionId], { timeout: LINK_TIMEOUT_MS }),
         cancel_request: this.cancel_request,
-        isCancelled: ({ error }) => error === CANCELLED,
         showError: handleConnectError,
         unreachable: new ErrorX(ConnectionErrorCode.bleRequestFailed),
       },

@@ -64,12 +64,13 @@ test.each<[keyof typeof serviceAnswers, object | undefined, object | undefined]>
   ['refused', { pageName: 'connectRefused' }, { pageName: 'connectRefused' }],
   ['failed', { pageName: 'connectRefused' }, again],
   ['no-address', { pageName: 'connectRefused' }, { pageName: FAILED, failedCode: 'RI' }],
-  ['offline', { pageName: 'connectRefused' }, { pageName: 'connecting' }],
+  ['offline', { pageName: 'connectRefused' }, { pageName: FAILED }],
+  ['cancelled', { pageName: FAILED }, { pageName: FAILED }],
   ['not-found', { pageName: FAILED, failedReason: '' }, { pageName: FAILED, failedCode: 'NF' }],
   ['no-hotspot', { pageName: FAILED, failedCode: '' }, { pageName: FAILED, failedCode: 'AP' }],
-  ['no-data', { pageName: 'connecting' }, { pageName: 'connecting' }],
-  ['rubbish', { pageName: 'connecting' }, { pageName: 'connecting' }],
-  ['null', { pageName: 'connecting' }, { pageName: 'connecting' }],
+  ['no-data', { pageName: FAILED }, { pageName: FAILED }],
+  ['rubbish', { pageName: FAILED }, { pageName: FAILED }],
+  ['null', { pageName: FAILED }, { pageName: FAILED }],
   ['gone', { pageName: FAILED, failedReason: '', failedCode: '' }, { pageName: FAILED, failedCode: 'PC' }],
 ])('tells what the answer "%s" means, and lets the next attempt start', async (name, overWlan, overBle) => {
   const answer: ServiceAnswer = serviceAnswers[name]
@@ -87,20 +88,16 @@ test.each<[keyof typeof serviceAnswers, object | undefined, object | undefined]>
   expect(connected()).toEqual([])
 })
 
-test('a cancelled request shows nothing, and a silent one leaves nothing behind', async () => {
-  ground.service.tell('connectSSDP', serviceAnswers.cancelled, serviceAnswers.cancelled, serviceAnswers.stopped)
-  expect(await wlan.doWlanConnect({ device: PHONE })).toBe(false)
-  expect(ConnectionStore.get_connect_state(), 'as whoever cancelled has set it').toBe(CONNECT_STATE.CONNECTING)
-  expect(await wlan.doWlanConnect({ device: PHONE, isSilenceConnect: true })).toBe(false)
-  expect(ConnectionStore.get_connect_state()).toBe(CONNECT_STATE.UNCONNECT)
-  expect(await wlan.doWlanConnect({ device: PHONE }), 'stopped by the service').toBe(true)
-  expect(shownPage()?.pageName).toBe('connecting')
-  expect(ConnectionStore.get_connect_state()).toBe(CONNECT_STATE.FAILED)
+test('a silent attempt fails without a page', async () => {
+  ground.service.tell('connectSSDP', serviceAnswers.cancelled)
+  await wlan.doWlanConnect({ device: PHONE, isSilenceConnect: true })
+  expect([shownPage(), ConnectionStore.get_connect_state()]).toEqual([undefined, CONNECT_STATE.FAILED])
 })
 
 test.each<[string, () => ServiceAnswer]>([
   ['an address', () => ({ error: 0, data: '127.0.0.1' })],
   ['a refusal', () => serviceAnswers.refused],
+  ['the end of the request', () => serviceAnswers.cancelled],
   ['a broken connection', () => 'gone'],
 ])('%s that comes after the attempt was overtaken changes nothing', async (_, answer) => {
   ground.service.tell('connectSSDP', answer())

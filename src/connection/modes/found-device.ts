@@ -46,8 +46,6 @@ export interface LinkMode {
   link(connectionId: string): Promise<ServiceAnswer | undefined>
   /** Tells the service to stop trying. */
   cancel_request(): unknown
-  /** Whether the answer means that the request was cancelled, in which case no error is shown. */
-  isCancelled?(answer: ServiceAnswer): boolean
   /** Opens the page that belongs to the service's error. */
   showError(answer: ServiceAnswer & { error: number }, record: DeviceRecord, isSilenceConnect: boolean): unknown
   /** The message for when the service can't be reached: an error whose code has a text, or a string. */
@@ -194,22 +192,16 @@ function refused(
   isSilenceConnect: boolean,
 ): ConnectionErrorFO {
   log(`answer: ${JSON.stringify(answer)}`)
-  if (!answer) return fail(record, UnkonwError)
-  if (!answer.error) return fail(record, ConnectServiceInvalidArg, answer)
+  if (!answer?.error) {
+    // It can't be read, or names no address.
+    void ConnectionModal.show_phone_conncect_failed({ deviceType: record.deviceType }, record, '', isSilenceConnect)
+    return fail(record, answer ? ConnectServiceInvalidArg : UnkonwError, answer)
+  }
   if (mode.connectFlag === CONNECT_MODE.BLE && !isOtherDeviceOverBle(record.deviceType)) {
     void stopNetworkShare(mode.deviceId ? [mode.deviceId] : [])
   }
-  if (mode.isCancelled?.(answer)) return cancelled(record, isSilenceConnect)
   mode.showError({ ...answer, error: answer.error }, record, isSilenceConnect)
   return fail(record, ConnectServiceFailed, answer)
-}
-
-/** The caller that cancelled has already chosen the next page. A silent attempt can't have been cancelled by the user. */
-function cancelled(record: DeviceRecord, isSilenceConnect: boolean): ConnectionErrorFO {
-  log('CANCEL succ')
-  if (isSilenceConnect) ConnectionStore.connect_state(CONNECT_STATE.UNCONNECT)
-  reportFailure(record, record)
-  return new ConnectionErrorFO(AlreadyCancelConnect)
 }
 
 function fail(record: DeviceRecord, code: ConnectionErrorCodeFO, origin?: unknown): ConnectionErrorFO {

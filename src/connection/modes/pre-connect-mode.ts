@@ -92,8 +92,7 @@ export class PreConnectMode {
 
   /** The id of the pre-connected device whose link can be dropped, or "0". */
   checkCanDisConnectPreDevice(deviceType?: string): string {
-    const idOf = (type: DeviceType) => MobileDeviceManager.getMobileDevice({ deviceType: type })?.device.bleId ?? ''
-    const inUse = [idOf(DeviceType.PAD), idOf(DeviceType.PHONE)]
+    const inUse = MobileDeviceManager.getAllDevices().map(({ device }) => device.bleId)
     const list = ConnectionStore.getPreConnectDevicesList() as PreConnectEntry[]
     const idle = list.filter(({ isConnected, id = '' }) => isConnected && !inUse.includes(id))
     if (idle.length <= 1) return idle[0]?.id ?? NO_ENTRY

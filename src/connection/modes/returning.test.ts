@@ -112,6 +112,26 @@ test.each(absences)('comes back after %s', async (_, takeAway, address) => {
   await untilConnected(address)
 })
 
+test('both of two phones come back, and a third device stays away', async () => {
+  await signIn()
+  await untilConnected('127.0.0.1')
+  const second = await ground.addPhone({ facts: { mobileDeviceId: 'second' } })
+  Object.assign(second.facts.baseInfo, { ...ofAnn, phoneBleId: 'zzzz' })
+  const listed = () => useCommonStore().preConnectDevices
+  await vi.waitFor(() => expect(listed()).toHaveLength(2))
+  await PreConnectMode.getInstance().connectDevice({ device: listed()[1]! })
+  const pad = await ground.addPhone({ facts: { deviceType: 'pad' } })
+  Object.assign(pad.facts.baseInfo, ofAnn)
+  await vi.waitFor(() => expect(listed()).toHaveLength(3))
+  await settle()
+  expect(addresses()).toEqual(['127.0.0.1', '127.0.0.2'])
+
+  phone.drop()
+  second.drop()
+  await vi.waitFor(() => expect(addresses()).toEqual([]))
+  await vi.waitFor(() => expect(addresses().toSorted()).toEqual(['127.0.0.1', '127.0.0.2']))
+})
+
 test.each<[string, () => unknown]>([
   ['the user', () => MobileDeviceManager.getConnectMobileDevice()!.disconnect()],
   ['the phone', () => phone.send('close')],

@@ -37,8 +37,13 @@ const NOT_ACCEPTED = -10_004
 const BY_USER = 1
 
 interface Tally {
-  id: string | undefined
   failures: number
+}
+
+/** A device whose connection broke, and which hasn't been back since. */
+interface Absence {
+  deviceType: string | undefined
+  search: AbortController
 }
 
 const pauseAfter = ({ failures }: Tally) => RETURNING_TIMES.next[failures] ?? RETURNING_TIMES.next.at(-1)!
@@ -48,29 +53,37 @@ const log = logFrom('returning')
 
 /** Watches for broken connections. The returned function stops that, and every reconnection in progress. */
 export function bringDevicesBack(): () => void {
-  /** By device type: aborts the reconnection of the device that went last. */
-  const searches = new Map<string | undefined, AbortController>()
-  /** Failed attempts in a row, for the device that has gone last of each type. */
+  /** By `mobileDeviceId`, like the tallies: two phones may be away at once. */
+  const absences = new Map<string | undefined, Absence>()
+  /** Failed attempts in a row. */
   const tallies = new Map<string | undefined, Tally>()
-  const endSearch = ({ deviceType }: DeviceRecord) => searches.get(deviceType)?.abort()
+
+  function endSearch(id: string | undefined) {
+    absences.get(id)?.search.abort()
+    absences.delete(id)
+  }
+
   const stops = [
-    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, endSearch),
+    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ mobileDeviceId, deviceType }) => {
+      if (absences.has(mobileDeviceId)) return endSearch(mobileDeviceId)
+      // A device that wasn't away has taken the place of those of its type that are.
+      for (const [id, absence] of absences) if (absence.deviceType === deviceType) endSearch(id)
+    }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
+      const { mobileDeviceId: id, deviceType } = left
       if (!left.lastSuccessTime || left.haveSendCloseFalg) return
-      endSearch(left)
+      endSearch(id)
       const search = new AbortController()
-      searches.set(left.deviceType, search)
+      absences.set(id, { deviceType, search })
       const isBrief = Date.now() - left.lastSuccessTime < RETURNING_TIMES.lasting
-      const before = tallies.get(left.deviceType)
-      const earlier = before && before.id === left.mobileDeviceId ? before.failures : 0
-      const tally = { id: left.mobileDeviceId, failures: isBrief ? earlier + 1 : 0 }
-      tallies.set(left.deviceType, tally)
+      const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
+      tallies.set(id, tally)
       bringBack(left, tally, search.signal).catch((error) => log(errorText(error)))
     }),
   ]
   return () => {
     for (const stop of stops) stop()
-    for (const search of searches.values()) search.abort()
+    for (const { search } of absences.values()) search.abort()
   }
 }
 
@@ -87,11 +100,12 @@ async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) 
 }
 
 async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSignal) {
-  const { deviceType, isPreConnect } = device
+  const { mobileDeviceId, isPreConnect } = device
+  const isOver = () => MobileDeviceManager.getMobileDeviceById(mobileDeviceId) || !MobileDeviceManager.hasRoom()
   const isGuest = () => !isPreConnect && !accountEntry(device)
   for (let looks = 0; looks < LOOKS_FOR_GUESTS || !isGuest(); looks++) {
     await untilFree()
-    if (signal.aborted || MobileDeviceManager.getMobileDevice({ deviceType })) return
+    if (signal.aborted || isOver()) return
     const result = findHindrance() ? undefined : await connectAgain(device)
     if (result && isFinal(result)) return
     // A locked phone is no failure: its user will be back.

@@ -61,6 +61,9 @@ export class UsbMode {
   /** The serials that were attached at the last look. */
   readonly #seen: Record<Type, string[]> = { [DeviceType.PHONE]: [], [DeviceType.PAD]: [] }
 
+  /** By serial, since when only the user connects the device. */
+  readonly #leftAlone = new Map<string, number>()
+
   constructor() {
     on(WINDOW_MESSAGE_ENUM.WINDOW_FOCUS, () => (this.isBrolaneFront = true))
     on(WINDOW_MESSAGE_ENUM.WINDOW_BLUR, () => (this.isBrolaneFront = false))
@@ -149,6 +152,16 @@ export class UsbMode {
   }
 
   isDeivceInAdbDeviceList = (serial: string) => this.getAdbDeviceById(serial) !== null
+
+  /** The device's connection, or the attempt at one, was ended by request. That holds until it is plugged in anew. */
+  leaveAlone(serial: string | undefined) {
+    if (serial) this.#leftAlone.set(serial, Date.now())
+  }
+
+  isLeftAlone({ id }: AdbDeviceEntry): boolean {
+    const since = this.#leftAlone.get(id)
+    return since !== undefined && (lookUp('deviceManager/attachedSince', id) ?? 0) <= since
+  }
 
   /** The one device that is new since the last check; undefined when there are several. */
   selectLastDevice(list: AdbDeviceEntry[], type: Type): AdbDeviceEntry | undefined {

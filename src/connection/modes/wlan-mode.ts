@@ -62,7 +62,6 @@ export class LocalNetWorkMode {
         deviceId,
         link: () => askConnectService('connectSSDP', [deviceId], { timeout: LINK_TIMEOUT_MS }),
         cancel_request: this.cancel_request,
-        isCancelled: ({ error, error_message }) => error === CANCELLED && error_message === 'CANCEL',
         showError,
         unreachable: '',
       },

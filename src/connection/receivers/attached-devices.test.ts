@@ -46,7 +46,9 @@ async function connectOverNetwork(to: StandInPhone, connectFlag = CONNECT_MODE.W
 const connected = () => MobileDeviceManager.getAllDevices().map(({ device }) => [device.deviceType, device.connectFlag])
 const bringUps = () => toldOn('deviceManager/startConnect').length
 const isPrompted = () => toldOn('NOTIFICATION_RECEIVE_MESSAGE').some(([name]) => name === 'disconnectprompt')
-const settle = () => new Promise((resolve) => setTimeout(resolve, 60))
+const settle = (ms = 60) => new Promise((resolve) => setTimeout(resolve, ms))
+/** More than a connection over the cable takes. */
+const CONNECTING_MS = 500
 
 test('connects a phone and a tablet as they are plugged in, each once', async () => {
   plugIn(phone)
@@ -134,6 +136,34 @@ test('another phone than the connected one is connected beside it', async () => 
       ['phone', 'USB'],
     ]),
   )
+  pullOut(other)
+  await other.close()
+})
+
+test('what was disconnected stays so while its cable is in, whatever happens to other cables', async () => {
+  plugIn(phone)
+  await vi.waitFor(() => expect(connected()).toHaveLength(1))
+  plugIn(pad)
+  await vi.waitFor(() => expect(connected()).toHaveLength(2))
+  MobileDeviceManager.getConnectMobileDevice()!.disconnect()
+  await vi.waitFor(() => expect(connected()).toEqual([['pad', 'USB']]))
+  pullOut(pad)
+  await settle(CONNECTING_MS)
+  expect(connected()).toEqual([])
+
+  pullOut(phone)
+  plugIn(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+})
+
+test('of a phone and a tablet that are plugged in together, only one joins a connected phone', async () => {
+  await connectOverNetwork(phone)
+  const other = await startPhone({ host: '127.0.0.22', port: phone.port, facts: { mobileDeviceId: 'other' } })
+  plugIn(other)
+  plugIn(pad)
+  await vi.waitFor(() => expect(connected()).toHaveLength(2))
+  await settle(CONNECTING_MS)
+  expect(connected()).toHaveLength(2)
   pullOut(other)
   await other.close()
 })

@@ -3,6 +3,7 @@
  * and the local connect service tell of attached devices.
  */
 import { is_quor } from '@/base/common/phone-brand'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
@@ -29,6 +30,9 @@ const isOverNetwork = ({ device }: MobileDevice) =>
 export function receiveAttachedDevices() {
   receive(ConnectionRendererEvent.UPDATE_DEVICE_LIST, takeAttachedDevices)
   receive(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, takeReconnectedDevice)
+  eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, ({ connectFlag, adb_serial_id, haveSendCloseFalg }) => {
+    if (connectFlag === CONNECT_MODE.USB && haveSendCloseFalg) UsbMode.getInstance().leaveAlone(adb_serial_id)
+  })
 }
 
 async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
@@ -36,15 +40,14 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   const devices = attached.filter(({ brand }) => is_quor(brand))
   for (const { id, brand } of attached) if (!is_quor(brand)) log(`${id} is of another brand`)
   ConnectionStore.adb_devices_list(devices)
-  if (!devices.length) return UsbMode.getInstance().clearPreDevice()
+  const usb = UsbMode.getInstance()
+  if (!devices.length) return usb.clearPreDevice()
   // A device that is connected or connecting by cable is left alone, however often adb reports it.
-  const waiting = devices.filter((device) => !connectedByCable(device) && !isOnItsWay(device))
-  const phones = waiting.filter(isPhone)
-  const pads = waiting.filter((device) => !isPhone(device))
-  const connected = MobileDeviceManager.getAllDevices()
-  if (connected.length > 1) return attachBesideTwo(connected, phones[0] ?? pads[0])
-  await attach(phones[0], DeviceType.PHONE)
-  await attach(pads[0], DeviceType.PAD)
+  const waiting = devices.filter(
+    (device) => !connectedByCable(device) && !isOnItsWay(device) && !usb.isLeftAlone(device),
+  )
+  await attach(waiting.find(isPhone))
+  await attach(waiting.find((device) => !isPhone(device)))
 }
 
 /** An attempt no longer counts if the cable was out since it began, even briefly. */
@@ -53,49 +56,36 @@ function isOnItsWay({ id }: AdbDeviceEntry): boolean {
   return isBeingConnected && (lookUp('deviceManager/attachedSince', id) ?? 0) <= attempts.getStartTime()
 }
 
-async function attach(entry: AdbDeviceEntry | undefined, deviceType: DeviceType) {
-  if (!entry) return log(`No new device: ${deviceType}`)
+async function attach(entry: AdbDeviceEntry | undefined) {
+  if (!entry) return log('No new device')
+  const usb = UsbMode.getInstance()
   await untilFree()
-  const isAttached = UsbMode.getInstance().isDeivceInAdbDeviceList(entry.id)
-  if (!isAttached || connectedByCable(entry)) return log(`${entry.id} is connected already, or has gone`)
-  const current = MobileDeviceManager.getMobileDevice({ deviceType })
-  if (!current || !isOverNetwork(current)) return connectByCable(entry, current)
-  if (await ScanToUSB.getInstance().compareIPAddress(entry, current)) return samePhoneToUsb(current, entry)
+  if (!usb.isDeivceInAdbDeviceList(entry.id) || connectedByCable(entry))
+    return log(`${entry.id} is connected already, or has gone`)
+
+  const overNetwork = MobileDeviceManager.getAllDevices().filter(isOverNetwork)
+  const same = await ScanToUSB.getInstance().findSameDevice(entry, overNetwork)
+  if (same) {
+    ConnectionStore.resetDoubleDeviceButtonType()
+    return samePhoneToUsb(same, entry)
+  }
+  if (!MobileDeviceManager.hasRoom()) return log(`${entry.id} is none of the two connected devices`)
+  const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
+  if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')
+  usb.closeUSBConnectPopup()
+  closePromptOfService()
   await connectInTurn(entry, current)
 }
 
 /** Connects the device once it is its turn, beside the current device of its type if there is one. */
 async function connectInTurn(entry: AdbDeviceEntry, current: MobileDevice | undefined) {
-  const deviceType = isPhone(entry) ? DeviceType.PHONE : DeviceType.PAD
   let isOther = false
   await UsbMode.getInstance().connectInTurn(entry, () => {
-    isOther = MobileDeviceManager.getMobileDevice({ deviceType }) !== current
-    return !isOther && !connectedByCable(entry)
+    isOther = MobileDeviceManager.getMobileDevice({ deviceType: entry.type }) !== current
+    return !isOther && !connectedByCable(entry) && MobileDeviceManager.hasRoom()
   })
   // The device that connected while this one waited may be the same phone, over the network.
-  if (isOther) await attach(entry, deviceType)
-}
-
-/** There is no room for a third device, but one of the two may have been plugged in. */
-async function attachBesideTwo(connected: MobileDevice[], entry: AdbDeviceEntry | undefined) {
-  if (!entry) return log('No new device')
-  if (isConnecting()) return log('alreay have device in connecting')
-  if (!connected.some(isOverNetwork)) {
-    if (!ConnectionStore.get_adb_devices_list(DeviceType.PHONE).length) return log('no attached phone')
-    return connectByCable(entry, MobileDeviceManager.getMobileDevice({ deviceType: DeviceType.PHONE }))
-  }
-  const same = await ScanToUSB.getInstance().findSameDevice(entry, connected)
-  if (!same) return log(`${entry.id} is none of the connected devices`)
-  ConnectionStore.resetDoubleDeviceButtonType()
-  await samePhoneToUsb(same, entry)
-}
-
-async function connectByCable(entry: AdbDeviceEntry, current: MobileDevice | undefined) {
-  if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')
-  const usb = UsbMode.getInstance()
-  usb.closeUSBConnectPopup()
-  closePromptOfService()
-  await connectInTurn(entry, current)
+  if (isOther) await attach(entry)
 }
 
 /** The connect service has found a phone at the cable that it had connected over the network. */

@@ -24,8 +24,8 @@ test('devices that have left the account go together, each named once', () => {
   const otherWay = device(DeviceType.PAD, 'Cable', '4')
   otherWay.device.isPreConnect = false
   for (const list of [[{ id: '3' }], [{ id: '2' }, { id: '3' }], [{ id: '3' }]]) {
-    logoutDisconnectNotify.filterNeedDisconnectDevice(list, phone, pad)
-    logoutDisconnectNotify.filterNeedDisconnectDevice(list, otherWay, stays)
+    logoutDisconnectNotify.filterNeedDisconnectDevice(list, [phone, pad])
+    logoutDisconnectNotify.filterNeedDisconnectDevice(list, [otherWay, stays])
   }
   logoutDisconnectNotify.addConnectedDevice(stays)
   logoutDisconnectNotify.removeConnectedDevice('3')

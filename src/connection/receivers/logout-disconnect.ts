@@ -29,9 +29,9 @@ export const logoutDisconnectNotify = {
   },
 
   /** Takes note of the connected devices that have left the list of the account's devices. */
-  filterNeedDisconnectDevice(list: readonly FoundDevice[], ...connected: (MobileDevice | undefined)[]) {
+  filterNeedDisconnectDevice(list: readonly FoundDevice[], connected: MobileDevice[]) {
     for (const mobileDevice of connected) {
-      if (!mobileDevice?.device.isPreConnect) continue
+      if (!mobileDevice.device.isPreConnect) continue
       const isListed = list.some(({ id }) => id === mobileDevice.device.pre?.id)
       if (!isListed) logoutDisconnectNotify.addConnectedDevice(mobileDevice)
     }

@@ -34,7 +34,8 @@ async function connectCallingPhone(request: ConnectionRequest) {
   const { connSeq, deviceId: passiveId, nameFromService: deviceName, quorAccount = '' } = request
   log(JSON.stringify(request))
   const deviceType = typeOf(request.deviceType)
-  if (MobileDeviceManager.getMobileDevice({ deviceType }) || isConnecting()) {
+  const isBusy = MobileDeviceManager.getMobileDevice({ deviceType }) || !MobileDeviceManager.hasRoom()
+  if (isBusy || isConnecting()) {
     log('alreay have device connected or in connecting')
     return reportNfcConnectResult(-3, connSeq)
   }

@@ -60,9 +60,5 @@ function takeAccountDevices({ devices }: Found) {
     return log('because not login , set empty list')
   }
   ConnectionStore.setPreConnectDevicesList(list)
-  logoutDisconnectNotify.filterNeedDisconnectDevice(
-    list,
-    MobileDeviceManager.getMobileDevice({ deviceType: DeviceType.PHONE }),
-    MobileDeviceManager.getMobileDevice({ deviceType: DeviceType.PAD }),
-  )
+  logoutDisconnectNotify.filterNeedDisconnectDevice(list, MobileDeviceManager.getAllDevices())
 }

@@ -1,10 +1,9 @@
 /** How the stored layout changes when a device begins or ends to coordinate, and when the relay reports a layout. */
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { logFrom } from '@/connection/log'
 import type { DeviceType } from '@/protocol/common/vocabulary'
-import { findNamedDevice, setCooperationState } from './cooperation-state'
+import { deviceInPlace, findNamedDevice, setCooperationState } from './cooperation-state'
 import { isComputer, typeOf, type Layout, type LayoutEntry } from './layout'
 import { KMCSValidResCode } from './layout-rules'
 import { entryOf, KMCS } from './layout-store'
@@ -19,7 +18,7 @@ export function coordinationPositionInit(deviceType: DeviceType): MobileDevice |
   if (validity === KMCSValidResCode.TP_ERR_CODE) KMCS.resetTypePosition(layout)
   else if (validity !== KMCSValidResCode.SUCC_CODE) return void storeAndSend(KMCS.resetData())
 
-  const mobileDevice = MobileDeviceManager.getMobileDevice({ deviceType })
+  const mobileDevice = deviceInPlace(deviceType)
   if (!mobileDevice) return void log(`no ${deviceType} is connected`)
   relayMsgHandler.receivePosition(mobileDevice, receivePositionToPc)
 

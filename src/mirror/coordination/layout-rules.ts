@@ -1,6 +1,6 @@
 /** When a layout may be sent to the relay program. */
-import { MobileDeviceManager } from '@/connection/device/device-registry'
-import { isComputer, typeOf, type Layout, type LayoutEntry } from './layout'
+import { findNamedDevice } from './cooperation-state'
+import { isComputer, type Layout, type LayoutEntry } from './layout'
 
 export enum KMCSValidResCode {
   SUCC_CODE = 0,
@@ -34,11 +34,7 @@ function deviceTypeValid(online: Layout): boolean {
   return types.every(Boolean) && areDistinct(types)
 }
 
-function isCoordinating(entry: LayoutEntry): boolean {
-  const deviceType = typeOf(entry)
-  if (!deviceType) return false
-  return MobileDeviceManager.getMobileDevice({ deviceType })?.device.cooperationSwitchState === true
-}
+const isCoordinating = ({ deviceId }: LayoutEntry) => findNamedDevice(deviceId)?.device.cooperationSwitchState === true
 
 const enableStateValid = (online: Layout) => online.every((entry) => isComputer(entry) || isCoordinating(entry))
 

@@ -2,11 +2,11 @@
 import { isWeb } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { logFrom } from '@/connection/log'
 import { OsUtil } from '@/connection/services/computer'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { DeviceType } from '@/protocol/common/vocabulary'
+import { deviceInPlace } from './cooperation-state'
 import { DeviceTypes, isComputer, parseLayout, typeOf, type Layout, type LayoutEntry } from './layout'
 import { checkLayout, getOnlineDevices, pcDataValid, type KMCSValidResCode } from './layout-rules'
 
@@ -40,7 +40,7 @@ export const KMCS = {
   /** The computer, then the coordinating phone, then the coordinating tablet. It isn't stored. */
   resetData(): Layout {
     const devices = [DeviceType.PHONE, DeviceType.PAD].flatMap((deviceType) => {
-      const device = MobileDeviceManager.getMobileDevice({ deviceType })?.device
+      const device = deviceInPlace(deviceType)?.device
       return device?.cooperationSwitchState ? [device] : []
     })
     return [KMCS.createdPCdata(), ...devices.map((device, index) => entryOf(device, index + 1))]

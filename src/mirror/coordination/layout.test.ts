@@ -77,6 +77,16 @@ test.each([
   expect([stored(), await sent(), Boolean(newcomer)]).toEqual([after, toRelay, isNew])
 })
 
+test('the second of two phones gets the place of its type, though it is not the first', async () => {
+  KMCS.setData(layoutOf('pc:0 -phone:1'))
+  connectDevice(PHONE)
+  const second = { mobileDeviceId: 'second', appMobileDeviceId: 'app-second', cooperationSwitchState: true }
+  connectDevice(PHONE, second)
+  coordinationPositionInit(PHONE)
+  expect(await sent()).toEqual(['pc:0 phone:1'])
+  expect(KMCS.getData()![1]!.deviceId).toBe('app-second')
+})
+
 test('a device that stops leaves no gap, and keeps its place for later', () => {
   KMCS.setData(layoutOf('pc:0 phone:1 pad:2'))
   closeCoordinationState(PHONE)

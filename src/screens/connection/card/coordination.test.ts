@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { connectDevice, hub, RELAY } from '@/mirror/test-hub'
 import { Storage } from '@/base/common/storage'
-import { eventBus } from '@/base/event-bus'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { RemoteControlServer } from '@/mirror/remote-control-server'
@@ -86,6 +86,14 @@ test('the wait for a third device ends only with the device', async () => {
   pad.closeConnection()
   await pass()
   expect(state()).toEqual([false, undefined])
+})
+
+test('the settings page turns off the phone that coordinates, not the first one', async () => {
+  const ids = { device_id: 'second', mobileDeviceId: 'second', appMobileDeviceId: 'app-second' }
+  connectDevice(DeviceType.PHONE, { ...ids, cooperationSwitchState: true })
+  eventBus.emit(EVENT_BUS_ENUM.COORDINATION_STATE_CHANGE_ACTION, DeviceType.PHONE)
+  await pass()
+  expect(hub.told('bizAction')).toEqual([{ mobileDeviceId: 'app-second', keyMouseCooperation: { action: 'close' } }])
 })
 
 test('a prompt that was ticked and cancelled is answered by itself next time, for its own device', async () => {

@@ -6,11 +6,10 @@ import { onScopeDispose, ref, shallowRef } from 'vue'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
-import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { deviceWord } from '@/connection/dialog/failure-prompts'
-import { findNamedDevice, setCooperationState } from '@/mirror/coordination/cooperation-state'
+import { deviceInPlace, findNamedDevice, setCooperationState } from '@/mirror/coordination/cooperation-state'
 import {
   relayMsgHandler,
   RESULT_TIMEOUT,
@@ -130,7 +129,7 @@ export function useCoordination() {
   const subscriptions = [
     eventBus.on(EVENT_BUS_ENUM.KMCS_BIZ_ACTION_RES, startActionResultHandler),
     eventBus.on(EVENT_BUS_ENUM.COORDINATION_STATE_CHANGE_ACTION, (deviceType) =>
-      clickStartRelay(MobileDeviceManager.getMobileDevice({ deviceType })),
+      clickStartRelay(deviceInPlace(deviceType)),
     ),
   ]
   onScopeDispose(() => {

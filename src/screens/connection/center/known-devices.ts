@@ -1,11 +1,10 @@
 /** The user's phone and tablet: the connected ones, else the last connected ones, else placeholders. */
 import { computed, type ComputedRef, type InjectionKey, type Ref } from 'vue'
-import { deepCopy } from '@/base/deep-copy'
 import { HistoryPhoneUtil } from '@/connection/device/device-history'
-import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { deviceWord } from '@/connection/dialog/failure-prompts'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
+import type { ShownDevice } from '@/state/common-state'
 import { useCommonStore } from '@/state/common-store'
 
 /** What the container of the connection screens offers to the screens in it. */
@@ -25,9 +24,9 @@ export function useKnownDevices(chosenId: Ref<string | undefined>) {
   function infoOf(deviceType: DeviceType, shown: DeviceRecord | null): DeviceRecord {
     if (!shown) return known(deviceType)
     const mobileDeviceId = chosenId.value ?? shown.mobileDeviceId
-    if (mobileDeviceId === shown.mobileDeviceId) return shown
-    // The registry isn't reactive, but `shown` is replaced whenever a device of its type changes.
-    return deepCopy(MobileDeviceManager.getMobileDevice({ deviceType, mobileDeviceId })?.device ?? shown)
+    const isChosen = ({ device }: ShownDevice) =>
+      device.deviceType === deviceType && device.mobileDeviceId === mobileDeviceId
+    return store.currentShowDeviceList.find(isChosen)?.device ?? shown
   }
 
   return {

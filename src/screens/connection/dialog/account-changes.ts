@@ -1,6 +1,6 @@
 /**
- * Tells the connect service and the connected devices whose account the computer uses, and marks the shown devices that
- * use the same one.
+ * Tells the connect service and the connected devices whose account the computer uses, and marks those that use the
+ * same one.
  */
 import { useBusEvent } from '@/base/listeners'
 import { useTimeoutFn } from '@vueuse/core'
@@ -11,11 +11,15 @@ import { EVENT_BUS_ENUM } from '@/base/event-bus'
 import { accountFacts } from '@/connection/services/account'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { ConnectionModal } from '@/connection/dialog/connection-modal'
+import { MODAL_PAGE } from '@/connection/dialog/modal-pages'
+import { isAttemptRunning } from '@/connection/modes/attempt'
 import { ConnectionStrategy } from '@/connection/modes/connection-strategy'
 import { logoutDisconnectNotify } from '@/connection/receivers/logout-disconnect'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { isLoggedInSoon } from './account-devices'
+import { cancelAttempt } from './attempt/cancel-attempt'
 
 /** In ms. */
 export const ACCOUNT_TIMES = {
@@ -26,11 +30,6 @@ export const ACCOUNT_TIMES = {
   /** A logout followed by a login within this time counts as no change. */
   forgetting: 1500,
 }
-
-const shownDevices = () =>
-  [ConnectionStore.getCurrentShowPhone(), ConnectionStore.getCurrentShowPad()].flatMap(
-    (shown) => (shown && MobileDeviceManager.getMobileDevice(shown)) ?? [],
-  )
 
 export function useAccountChanges() {
   const store = useCommonStore()
@@ -68,40 +67,48 @@ function noticeAccountChange() {
 /** Sends the connected devices the current account. Those connected by account are left to the service. */
 function userInfoChange() {
   const text = JSON.stringify(accountFacts())
-  for (const mobileDevice of shownDevices()) {
+  for (const mobileDevice of MobileDeviceManager.getAllDevices()) {
     if (!mobileDevice.device.isPreConnect) mobileDevice.sendAccountInfo(text)
   }
 }
 
-/** Disconnects the devices that were connected by account. */
+/** Disconnects the devices that were connected by account, and stops the one that is on its way. */
 function logoutDisconnect() {
-  for (const mobileDevice of shownDevices()) {
+  // Those that were to come next find themselves listed no longer.
+  ConnectionStore.setPreConnectDevicesList([])
+  const coming = ConnectionStore.get_phoneReadytoConnect()
+  if (coming?.isPreConnect && isAttemptRunning()) cancelAttempt(coming, closeConnectingPage)
+  for (const mobileDevice of MobileDeviceManager.getAllDevices()) {
     if (mobileDevice.device.isPreConnect) logoutDisconnectNotify.addConnectedDevice(mobileDevice)
   }
   logoutDisconnectNotify.executeDisconnect()
 }
 
-/** Updates the shown devices from their current entries in the scan lists. */
+function closeConnectingPage() {
+  if (ConnectionStore.getconnectionModal().pageName === MODAL_PAGE.CONNECTING.name) ConnectionModal.close()
+}
+
+/** Updates the connected devices from their current entries in the scan lists. */
 function loginHandler() {
   const { bleDevices, localNetworkDevices } = useCommonStore()
-  for (const { device } of shownDevices()) {
-    const { ble, wlan, deviceType } = device
+  for (const { device } of MobileDeviceManager.getAllDevices()) {
+    const { ble, wlan } = device
     const entry = ble
       ? bleDevices.find(({ id }) => id === ble.id)
       : wlan && localNetworkDevices.find(({ deviceId }) => deviceId === wlan.deviceId)
     if (!entry) continue
     device[ble ? 'ble' : 'wlan'] = deepCopy(entry)
     device.isOpenIdSame = entry.isOpenIdSame
-    ConnectionStore.setCurrentShowDevice(deviceType, device)
+    ConnectionStore.updateDevice(device)
   }
 }
 
 function forgetAccount() {
   if (isLogin()) return
-  for (const { device } of shownDevices()) {
-    const { connectFlag, ble, wlan, deviceType } = device
+  for (const { device } of MobileDeviceManager.getAllDevices()) {
+    const { connectFlag, ble, wlan } = device
     if (connectFlag !== CONNECT_MODE.BLE && connectFlag !== CONNECT_MODE.WLAN) continue
     for (const each of [device, ble, wlan]) if (each) each.isOpenIdSame = false
-    ConnectionStore.setCurrentShowDevice(deviceType, device)
+    ConnectionStore.updateDevice(device)
   }
 }

@@ -7,6 +7,7 @@ import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
+import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { startGround, type Ground } from '@/connection/modes/test-ground'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { DeviceType } from '@/protocol/common/vocabulary'
@@ -64,6 +65,30 @@ test('a login brings the phone of the account, and a logout takes it away', asyn
   signOut()
   await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toEqual([]))
   await vi.waitFor(() => expect(accountsTold().at(-1)).toBe(''))
+})
+
+test('a logout takes two phones of the account away, and stops one that is on its way', async () => {
+  const [phone] = ground.phones
+  const second = await ground.addPhone({ facts: { mobileDeviceId: 'second' } })
+  Object.assign(second.facts.baseInfo, { openid: 'ann', phoneBleId: 'zzzz' })
+  signIn()
+  const isConnected = (count: number) =>
+    vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toHaveLength(count))
+  const listed = () => useCommonStore().preConnectDevices
+  await vi.waitFor(() => expect(listed()).toHaveLength(2))
+  for (const device of listed()) await PreConnectMode.getInstance().connectDevice({ device })
+  await isConnected(2)
+  signOut()
+  await isConnected(0)
+
+  await second.close()
+  phone!.behaviour.delay = 100
+  phone!.requests.length = 0
+  signIn()
+  await vi.waitFor(() => expect(phone!.requests).not.toEqual([]))
+  signOut()
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(MobileDeviceManager.getAllDevices()).toEqual([])
 })
 
 test('a connected phone is told of the account, and marked as one that uses it until a logout', async () => {

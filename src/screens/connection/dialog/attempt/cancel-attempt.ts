@@ -4,6 +4,7 @@ import { reportCancel } from '@/connection/attempt/attempt-reports'
 import { ConnectionStore } from '@/connection/connection-store'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { UsbMode } from '@/connection/modes/usb-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
@@ -13,14 +14,14 @@ import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 export function cancelAttempt(device: DeviceRecord, showNext: () => unknown) {
   ConnectionStore.connect_state(CONNECT_STATE.FAILED)
   ConnectBuryingPoint.getInstance().setConnectSteps(CONNECT_STEPS.PC_CANCEL_CONNECT, 'OK')
-  cancelAtService(device)
+  stopTrying(device)
   showNext()
   reportCancel()
 }
 
-/** The service has no part in other connections. */
-function cancelAtService({ isPreConnect, connectFlag }: DeviceRecord) {
+function stopTrying({ isPreConnect, connectFlag, adb_serial_id }: DeviceRecord) {
   if (isPreConnect) void PreConnectMode.getInstance().cancel_request()
   else if (connectFlag === CONNECT_MODE.BLE) void BLEmode.getInstance().cancel_request()
   else if (connectFlag === CONNECT_MODE.WLAN) void LocalNetWorkMode.getInstance().cancel_request()
+  else if (connectFlag === CONNECT_MODE.USB) UsbMode.getInstance().leaveAlone(adb_serial_id)
 }
