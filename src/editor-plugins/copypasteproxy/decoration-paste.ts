@@ -1,22 +1,26 @@
-/** HTML that is pasted into a font decoration or a highlight takes on its look. */
+/** A line or a block that is pasted into a font decoration or a highlight takes on its look. */
 import type { Editor } from 'hugerte'
-import { placeCaretMarker, selectNodes } from '../shared/caret'
-import { clearFormatAt, isCaretInFontDecoration } from '../shared/decoration-caret'
+import { placeCaretMarker, setCaretBefore } from '../shared/caret'
+import { clearFormatAt } from '../shared/decoration-caret'
 import { END_MARKER, markerFor, START_MARKER } from '../shared/decoration-types'
 import {
   closest,
   findAll,
   getAttr,
   isElement,
-  MARKER,
+  isText,
+  matches,
   nextElementSibling,
   previousElementSibling,
   unwrap,
 } from '../shared/dom'
 import { parseInert } from '../shared/markup'
+import { BLOCK_ELEMENTS } from '../shared/note-elements'
 import { countWords } from '../shared/words'
+import { BLOCK_SELECTOR } from '../qnotebase/converter/tags'
 import { wrapTextRuns } from '../qnotecolor/bodies'
 
+const BODY = 'qnote-underline'
 /** Without `textColour` the text keeps its own; "own" is the decoration's colour. */
 const LOOKS: Partial<Record<string, { height: string; vcolor?: string; textColour?: string }>> = {
   border: { height: '2' },
@@ -25,51 +29,58 @@ const LOOKS: Partial<Record<string, { height: string; vcolor?: string; textColou
   quote: { height: '7', vcolor: 'gray', textColour: 'own' },
 }
 
-/** The HTML to paste, with the caret made ready for it; undefined when this is no paste into a decoration. */
-export function restyleForDecoration(editor: Editor, html: string, text: string): string | undefined {
-  const pasted = parseInert(html)
-  for (const unseen of findAll(pasted, 'meta, style')) unseen.remove()
-  if (isSingleBlock(pasted) || !isCaretInFontDecoration(editor, editor.selection.getNode(), text)) return undefined
+/** A block with a look of its own, edited or stored. */
+const WHOLE_BLOCK = `table, img, div[data-qnote-tag], ${BLOCK_ELEMENTS.join()}`
 
-  if (!editor.selection.isCollapsed()) editor.selection.getRng().deleteContents()
-  const marker = placeCaretMarker(editor)
-  const body = closest(marker, 'qnote-underline')
-  const highlight = closest(marker, 'qnote-mark:not([type])')
+/** Whether the HTML is one line or one list. Several blocks, and those of a note, are pasted as they are. */
+export function takesLook(html: string): boolean {
+  let content: Element = parseInert(html)
+  for (const unseen of findAll(content, 'meta, style')) unseen.remove()
+  for (;;) {
+    const [only, other] = [...content.childNodes].filter(
+      (node) => isElement(node) || (isText(node) && node.data.trim()),
+    )
+    if (other || !isElement(only)) return !content.querySelector(`${BLOCK_SELECTOR}, ${WHOLE_BLOCK}`)
+    if (only.matches(WHOLE_BLOCK)) return false
+    if (only.matches('ul, ol, dl')) return true
+    content = only
+  }
+}
+
+/** A decoration that has no text yet goes, with its markers. Answers whether the caret was in one. */
+export function leaveEmptyDecoration(editor: Editor): boolean {
+  const body = closest(editor.selection.getRng().startContainer, BODY)
   const [start, end] = [previousElementSibling(body, START_MARKER), nextElementSibling(body, END_MARKER)]
-  const replacesDecoration = start && end && !countWords(body!.textContent)
-  if (replacesDecoration) {
-    // Its markers go with it, and new ones come with the pasted text.
-    start.before(marker)
-    for (const part of [start, body!, end]) part.remove()
-    selectNodes(editor, marker)
-    editor.selection.collapse(true)
-  } else clearFormatAt(editor, marker)
+  if (!start || !end || countWords(body!.textContent)) return false
+  setCaretBefore(editor, start)
+  for (const part of [start, body!, end]) part.remove()
+  return true
+}
 
-  const content = firstBlockOf(pasted)
-  for (const old of findAll(content, MARKER)) old.remove()
+/** The converted content in the look of the decoration at the caret, which is made ready for it. */
+export function restyleForDecoration(editor: Editor, xml: string): string {
+  const content = parseInert(xml)
+  if (!editor.selection.isCollapsed()) editor.selection.getRng().deleteContents()
+  const { startContainer } = editor.selection.getRng()
+  const body = closest(startContainer, BODY)
+  const highlight = closest(startContainer, 'qnote-mark:not([type])')
+  const replacesDecoration = leaveEmptyDecoration(editor)
+  if (!replacesDecoration) clearFormatAt(editor, placeCaretMarker(editor))
+
   findAll(content, 'qnote-underline, qnote-mark').forEach(unwrap)
   if (body) decorate(editor, content, body)
   else if (highlight) {
     wrapTextRuns(content, () => editor.dom.create('strong'))
     wrapTextRuns(content, () => editor.dom.create('qnote-mark', { vcolor: getAttr(highlight, 'vcolor') }))
   }
-  const bodies = findAll(content, 'qnote-underline')
+  const bodies = findAll(content, BODY)
   if (replacesDecoration && bodies.length) {
     bodies[0]!.before(markerFor(body!, '0'))
     bodies.at(-1)!.after(markerFor(body!, '1'))
   }
-  // One paragraph joins the line at the caret, between the decoration's markers.
-  return content.matches('ul, ol, dl, table') ? content.outerHTML : content.innerHTML
-}
-
-function isSingleBlock({ childNodes: [only, other] }: HTMLElement): boolean {
-  return !other && isElement(only) && /^qnote-(?!underline|symbol)/.test(only.localName)
-}
-
-/** Of foreign HTML only the first block is pasted. A copy out of a note is one block: its wrapper. */
-function firstBlockOf(pasted: HTMLElement): HTMLElement {
-  const first = pasted.firstChild
-  return isElement(first) && first.matches('p, div, h1, h2, h3, h4, h5, h6, ul, ol, dl, table') ? first : pasted
+  // The first line joins the one at the caret, between the decoration's markers.
+  if (matches(content.firstChild, 'p')) unwrap(content.firstElementChild!)
+  return content.innerHTML
 }
 
 function decorate(editor: Editor, node: HTMLElement, body: Element) {

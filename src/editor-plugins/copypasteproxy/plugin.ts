@@ -3,12 +3,13 @@ import type { Editor } from 'hugerte'
 import { CELL } from '../qnotetable/class-names'
 import { isCaretInNoteBlock, removeBookmarks, setCaretAfter, setCaretAtEnd } from '../shared/caret'
 import { clipboardCopyHandler } from '../shared/copy-handler'
-import { closest, isText, matches } from '../shared/dom'
+import { isCaretInFontDecoration } from '../shared/decoration-caret'
+import { closest, isText, matches, previousElementSibling } from '../shared/dom'
 import { fire, later, sendTask } from '../shared/events'
 import { limitPastedText } from '../shared/limits'
 import { escapeHtml } from '../shared/markup'
 import { cleanPastedHtml } from '../shared/pasted-html'
-import { restyleForDecoration } from './decoration-paste'
+import { leaveEmptyDecoration, restyleForDecoration, takesLook } from './decoration-paste'
 import { addPasteCommand } from './paste-command'
 import { TablePasteHelper } from './table-paste'
 
@@ -44,8 +45,8 @@ function paste(editor: Editor, clipboard: DataTransfer, target: Node) {
   const html = cleanPastedHtml(editor, clipboard.getData('text/html'))
   const text = clipboard.getData('text/plain')
 
-  const restyled = !isInTable && html && restyleForDecoration(editor, html, text.trim())
-  if (restyled) pasteHtml(editor, restyled, true)
+  if (!isInTable && html && takesLook(html) && isCaretInFontDecoration(editor, node, text.trim()))
+    pasteHtml(editor, html, true)
   else if (
     !isInTable &&
     isCaretInNoteBlock(editor) &&
@@ -75,14 +76,27 @@ function pasteHtml(editor: Editor, html: string, isInserIntoQnoteFont: boolean) 
   if (tables.findSelectedTable()) return tables.fillData(dom!)
   if (cell) return tables.fillData(dom!, cell)
 
+  if (xml && !isInserIntoQnoteFont) leaveEmptyDecoration(editor)
+  const content = xml && isInserIntoQnoteFont ? restyleForDecoration(editor, xml) : xml
   fire(editor, 'QnoteContextChange', { action: 'Paste' })
   removeBookmarks(editor)
-  if (xml) editor.insertContent(xml, { qnoteinsert: true, paste: true })
+  if (content) editor.insertContent(content, { qnoteinsert: true, paste: true })
+  if (content?.startsWith('<ul') || content?.startsWith('<ol')) removeReplacedItem(editor)
   report(editor, PasteKind.Rich)
   later(editor, 0, () => {
     settleCaret(editor)
     fire(editor, 'resizeDivider')
   })
+}
+
+/** The engine puts a list's items before an empty one instead of in its place. */
+function removeReplacedItem(editor: Editor) {
+  const item = closest(editor.selection.getRng().startContainer, 'li')
+  const last = item && editor.dom.isEmpty(item) && previousElementSibling(item, 'li')
+  if (!last) return
+  item.remove()
+  editor.selection.select(last, true)
+  editor.selection.collapse()
 }
 
 /** Typing goes on behind a pasted table, and in the format of pasted text. */

@@ -1,15 +1,15 @@
 /** Answers `HtmlToQnoteXml`: pasted or dropped HTML becomes note XML that can be inserted at the caret. */
 import type { Editor } from 'hugerte'
 import { ACTIVE_ELEMENTS } from '../shared/active-content'
-import { CONFIG_BLOCK, findAll, MARKER, rename, TITLE_BLOCK, TRANSIENT, unwrap } from '../shared/dom'
+import { closest, CONFIG_BLOCK, findAll, MARKER, textNodesOf, TITLE_BLOCK, TRANSIENT, unwrap } from '../shared/dom'
 import { listen, log } from '../shared/events'
 import { parseInert } from '../shared/markup'
 import { COPIED_BLOCKS } from '../shared/note-html-exporter'
 import { QnoteXmlConverter } from './converter/qnote-xml-converter'
 
-/** A button's label is text like any other. A note has one title and one configuration, and keeps its own. */
+/** A button's label and what a form holds are text like any other. A note has one title and one configuration, and keeps its own. */
 const NEVER_PASTED = [
-  ...ACTIVE_ELEMENTS.filter((name) => name !== 'button'),
+  ...ACTIVE_ELEMENTS.filter((name) => name !== 'button' && name !== 'form'),
   ...['noscript', 'meta', 'link', 'title', 'qnote-title', 'qnote-config', TITLE_BLOCK, CONFIG_BLOCK],
 ].join()
 const LOGGED_ELEMENTS = ['qnote-image', 'qnote-video', 'qnote-audio', 'qnote-audio2']
@@ -36,12 +36,22 @@ function prepare(editor: Editor, html: string, isIntoDecoration = false): HTMLEl
   // A selected block is copied from the engine's off-screen twin of it.
   for (const holder of findAll(wrapper, `${TRANSIENT}:has([data-qnote-tag]):not([data-qnote-tag] *)`)) unwrap(holder)
   for (const element of findAll(wrapper, NEVER_PASTED)) element.remove()
-  const textBlocks = Object.keys(editor.schema.getTextBlockElements()).join()
-  for (const item of findAll(wrapper, 'li')) {
-    const block = item.querySelector(`:is(${textBlocks}):not([data-qnote-tag], [data-qnote-tag]:not(dl) *)`)
-    if (block) rename(block, 'span')
-  }
-  for (const code of findAll(wrapper, 'code')) code.replaceWith(code.textContent)
+  for (const text of textNodesOf(wrapper)) if (text.data.includes('\n') && isPreformatted(text)) breakLines(text)
+  findAll(wrapper, 'code').forEach(unwrap)
   if (isIntoDecoration) for (const marker of findAll(wrapper, MARKER)) marker.remove()
   return wrapper
+}
+
+function isPreformatted(text: Text): boolean {
+  const parent = closest(text, 'pre, [style*="white-space"]')
+  return Boolean(
+    parent &&
+    (parent.matches('pre') || /white-space[a-z-]*:\s*(?:pre|break-spaces)/.test(parent.getAttribute('style')!)),
+  )
+}
+
+/** A line break of the text shows, as `br` does. */
+function breakLines(text: Text) {
+  const lines = text.data.trimEnd().split(/\r?\n/)
+  text.replaceWith(...lines.flatMap((line, at) => (at ? [text.ownerDocument.createElement('br'), line] : [line])))
 }

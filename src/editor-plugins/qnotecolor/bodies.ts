@@ -12,7 +12,7 @@ export interface BodyRequest {
 
 const TEXT_HOLDER = `p, li, div:not([data-qnote-tag]), h1, h2, h3, h4, h5, h6, ${LIST}`
 /** Symbols, markers and blocks stand between bodies. */
-const BETWEEN_RUNS = '[data-qnote-tag]:not(qnote-inline-unknown), br, table, img'
+const BETWEEN_RUNS = '[data-qnote-tag]:not(qnote-inline-unknown), qnote-symbol, br, table, img'
 
 /** Puts a new wrapper around each run of inline content below the element. It needn't be in the document. */
 export function wrapTextRuns(element: Element, createWrapper: () => HTMLElement): HTMLElement[] {

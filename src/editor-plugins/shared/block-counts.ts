@@ -1,7 +1,7 @@
 /** The blocks of which a note holds only so many: how many more fit, and what the user is told of one too many. */
 import type { Editor } from 'hugerte'
 import { isLoadingNote } from './blocks'
-import { findInNote } from './dom'
+import { findAll, findInNote } from './dom'
 import { showMessage } from './events'
 import { parseInert } from './markup'
 import { option } from './options'
@@ -25,10 +25,15 @@ export function roomFor(editor: Editor, name: CountedElement): number {
   return option(editor, COUNTED[name].limit) - findInNote(editor, COUNTED[name].block).length
 }
 
-/** An insertion replaces the selection, and so frees the media in it. */
+/** The elements in the selection, in their stored form. An insertion replaces them. */
+export function selectedElements(editor: Editor): string[] {
+  return findAll(parseInert(editor.selection.getContent()), '*').map(({ localName }) => localName)
+}
+
+/** An insertion replaces the selection, and so frees the blocks in it. */
 export function roomAtSelection(editor: Editor): Room {
-  const selected = parseInert(editor.selection.getContent())
-  const freed = (name: string) => (name === 'qnote-table' ? 0 : selected.querySelectorAll(name).length)
+  const selected = selectedElements(editor)
+  const freed = (name: string) => selected.filter((each) => each === name).length
   return Object.fromEntries(NAMES.map((name) => [name, roomFor(editor, name) + freed(name)])) as Room
 }
 

@@ -28,7 +28,10 @@ export class clipboardCopyHandler {
     else if (selected.firstChild) void this.copyContent(selected, tag)
   }
 
-  /** A copy of what is selected, inside copies of the inline elements around it: half a bold word stays bold. */
+  /**
+   * A copy of what is selected, inside copies of the inline elements around it: half a bold word stays bold. A list
+   * item comes along only when it is selected whole.
+   */
   getSelectionDom(): HTMLElement {
     const wrapper = parseInert('')
     wrapper.dataset.copyFrom = 'qnote'
@@ -37,6 +40,7 @@ export class clipboardCopyHandler {
     let content: Node = wrapper.ownerDocument.adoptNode(range.cloneContents())
     let parent: HTMLElement | null = closest(range.commonAncestorContainer, '*')
     for (; isElement(parent) && !parent.matches('p, div, body'); parent = parent.parentElement) {
+      if (parent.matches('li') && parent.textContent.trim() !== range.toString().trim()) break
       const shell = wrapper.ownerDocument.importNode(parent)
       shell.append(content)
       content = shell

@@ -1,6 +1,6 @@
 /** The limits of a note. Each check tells the user itself, and answers true when it refuses. */
 import type { Editor } from 'hugerte'
-import { CONFIG_BLOCK, findAll, findInNote, TITLE_BLOCK, TRANSIENT } from './dom'
+import { closest, CONFIG_BLOCK, findAll, findInNote, TITLE_BLOCK, TRANSIENT } from './dom'
 import { showMessage } from './events'
 import { isAudioFile, isImageFile, isVideoFile } from './file-names'
 import { option } from './options'
@@ -11,14 +11,20 @@ export const WEIGHT_LIMIT_TEXT = '已达输入上限'
 
 const UNCOUNTED = `${TITLE_BLOCK}, ${CONFIG_BLOCK}, .plugin-audio, .plugin-doc, [data-no-wordcount="true"], ${TRANSIENT}`
 
-export function countNoteWords(editor: Editor): number {
-  const body = editor.getBody()
-  return findAll(body, UNCOUNTED)
-    .filter((element) => !element.parentElement!.closest(UNCOUNTED))
-    .reduce((count, element) => count - countWords(element.textContent), countWords(body.textContent))
+function countWordsIn(root: HTMLElement | DocumentFragment): number {
+  return findAll(root, UNCOUNTED)
+    .filter((element) => !element.parentElement?.closest(UNCOUNTED))
+    .reduce((count, element) => count - countWords(element.textContent), countWords(root.textContent))
 }
 
-export const wordsLeft = (editor: Editor) => option(editor, 'qnote_word_limit_count') - countNoteWords(editor)
+export const countNoteWords = (editor: Editor) => countWordsIn(editor.getBody())
+
+/** An insertion replaces the selection, and so makes room. */
+export function wordsLeft(editor: Editor): number {
+  const range = editor.selection.getRng()
+  const replaced = closest(range.commonAncestorContainer, UNCOUNTED) ? 0 : countWordsIn(range.cloneContents())
+  return option(editor, 'qnote_word_limit_count') - countNoteWords(editor) + replaced
+}
 
 export function countBlockWeight(editor: Editor): number {
   const weights = option(editor, 'qnote_plugin_charlen_map')

@@ -1,35 +1,31 @@
-/** A pasted list becomes one flat list whose items hold only text. */
-import { findAll, isElement, unwrap } from '../../shared/dom'
-import { isInlineTag, isListTag, isTextTag, type StyleFilter } from './tags'
+/** A pasted list becomes one flat list whose items hold one line of text each. */
+import { findAll, isText, matches, unwrap } from '../../shared/dom'
+import { isInlineTag, joinLines, type StyleFilter } from './tags'
+
+const ITEM_EDGE = 'ul, ol, li'
 
 export function getListNode(list: Element, styles: StyleFilter): Element {
   const flat = list.cloneNode() as Element
-  // Nested items follow the item that held them.
-  for (const item of findAll(list, 'li')) flat.append(item)
+  addItems(list, flat)
   for (const item of flat.children) {
-    const held = item.querySelector('ul, ol')
-    getInlineTextNode(item)
+    joinLines(item)
+    for (const element of findAll(item, '*')) if (!isInlineTag(element)) unwrap(element)
     styles.clearNode(item)
-    if (held && !item.textContent.trim()) item.setAttribute('hidden', '')
   }
-  // An item that was only there to hold a nested list.
-  for (const holder of findAll(flat, '[hidden]')) holder.remove()
   return flat
 }
 
-const textOfCells = (table: Element) =>
-  findAll(table, ':is(td, th):not(:scope table *)')
-    .map((cell) => ` ${cell.textContent}`)
-    .join('')
-
-function getInlineTextNode(parent: Element) {
-  for (const child of [...parent.childNodes].filter(isElement)) {
-    if (isTextTag(child)) child.replaceWith(child.textContent)
-    else if (isListTag(child)) child.remove()
-    else if (child.matches('table')) child.replaceWith(textOfCells(child))
-    else {
-      getInlineTextNode(child)
-      if (!isInlineTag(child)) unwrap(child)
+/** What stands beside a nested list, or between two items, becomes an item too. */
+function addItems(parent: Element, flat: Element) {
+  let item: Node | undefined
+  for (const child of [...parent.childNodes]) {
+    if (matches(child, `${ITEM_EDGE}, :has(${ITEM_EDGE})`)) {
+      addItems(child as Element, flat)
+      item = undefined
+    } else if (item || !isText(child) || child.data.trim()) {
+      const model = parent.matches('li') ? parent : parent.ownerDocument.createElement('li')
+      item ??= flat.appendChild(model.cloneNode())
+      item.appendChild(child)
     }
   }
 }

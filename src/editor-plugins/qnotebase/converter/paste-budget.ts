@@ -1,31 +1,35 @@
 /** How much one paste may still add to the note. Every refusal is told to the user. */
 import type { Editor } from 'hugerte'
-import { limitText, roomAtSelection, type CountedElement } from '../../shared/block-counts'
+import { limitText, roomAtSelection, selectedElements, type CountedElement } from '../../shared/block-counts'
 import { showMessage } from '../../shared/events'
-import { countBlockWeight, countNoteWords, WEIGHT_LIMIT_TEXT, WORD_LIMIT_TEXT } from '../../shared/limits'
+import { countBlockWeight, WEIGHT_LIMIT_TEXT, WORD_LIMIT_TEXT, wordsLeft } from '../../shared/limits'
 import { option } from '../../shared/options'
 
 export class PasteBudget {
   /** False once the word limit is hit: nothing after that point is taken. */
   canParseContinue = true
-  private currentNum: number
-  /** Every element is tested against the weight that the note had before the paste. */
+  private wordsLeft: number
+  /** Every element is tested against the weight that the note has without the selection, which the paste replaces. */
   private readonly currentCharLen: number
   private readonly room: Record<CountedElement, number>
 
   constructor(private readonly editor: Editor) {
-    this.currentNum = countNoteWords(editor)
-    this.currentCharLen = countBlockWeight(editor)
+    this.wordsLeft = wordsLeft(editor)
+    const weights = option(editor, 'qnote_plugin_charlen_map')
+    this.currentCharLen = selectedElements(editor).reduce(
+      (weight, name) => weight - (weights[name] ?? 0),
+      countBlockWeight(editor),
+    )
     this.room = roomAtSelection(editor)
   }
 
   canAppendToRes(node: Node): boolean {
     const words = node.textContent!.replace(/\s/g, '').replace(/[\uD800-\uDBFF][\uDC00-\uDFFF]/g, '_').length
-    if (this.currentNum + words > option(this.editor, 'qnote_word_limit_count')) {
+    if (words > this.wordsLeft) {
       this.canParseContinue = false
       return this.refuse(WORD_LIMIT_TEXT)
     }
-    this.currentNum += words
+    this.wordsLeft -= words
     return true
   }
 

@@ -17,6 +17,7 @@ import {
   isInlineTag,
   isListTag,
   isNoteElement,
+  singleLineText,
   StyleFilter,
 } from './tags'
 
@@ -86,21 +87,23 @@ export class QnoteXmlConverter {
   private takeInline(element: HTMLElement) {
     const isBare = element.localName === 'span' && !element.attributes.length
     if (isBare || element.querySelector(BLOCK_SELECTOR)) return this.visitChildren(element)
+    for (let lineBreak; (lineBreak = element.querySelector('br'));) {
+      this.takeRun(cutBefore(lineBreak, element))
+      lineBreak.remove()
+      this.addParagraph()
+    }
+    this.takeRun(element)
+  }
+
+  private takeRun(element: HTMLElement) {
     if (!element.firstChild) return
     this.styles.clearNode(element)
-    this.removeUnuseTag(element)
+    // What a run of text can't hold goes, and leaves its text.
+    for (const other of findAll(element, ':not(qnote-inline-unknown *)')) if (!isInlineTag(other)) unwrap(other)
     if (element.localName === 'span' || !element.style.backgroundColor) return this.appenInlineElmToP(element)
     const highlighted = this.create('span', { type: '1', style: element.getAttribute('style') })
     moveChildren(element, highlighted)
     this.appenInlineElmToP(highlighted)
-  }
-
-  /** What a run of text can't hold goes, and leaves its text. */
-  private removeUnuseTag(run: Element) {
-    for (const element of findAll(run, ':not(qnote-inline-unknown *)')) {
-      if (element.matches('br')) this.addParagraph()
-      if (!isInlineTag(element)) unwrap(element)
-    }
   }
 
   private takeContainer(container: HTMLElement) {
@@ -113,6 +116,9 @@ export class QnoteXmlConverter {
   /** A table too many leaves its text. */
   private takeTable(table: Element, build: () => Element) {
     if (!this.budget.canAppendToRes(table)) return
+    const caption = table.querySelector(':scope > caption')
+    if (caption?.textContent.trim()) this.addParagraph().append(singleLineText(caption))
+    caption?.remove()
     if (this.budget.takeOne('qnote-table')) return this.result.append(build())
     const text = getNodeText(table)
     if (text) this.addParagraph().append(text)
@@ -133,7 +139,12 @@ export class QnoteXmlConverter {
   private takeList(list: HTMLElement) {
     if (!this.budget.canAppendToRes(list)) return
     const storedTodos = list.dataset.qnoteCopytarget
-    if (storedTodos && !this.isIntoDecoration) return this.takeStored(storedTodos)
+    if (storedTodos && !this.isIntoDecoration) return storedElements(list).forEach((each) => this.takeNoteElement(each))
+    // A note's own list may be nested, and hold blocks and several lines to an item.
+    if (!storedTodos && this.styles.IsCopyDataFromQnote) {
+      for (const holder of findAll(list, '[data-qnote-copytarget]')) holder.replaceWith(...storedElements(holder))
+      return this.result.append(list)
+    }
     const flat = this.result.appendChild(getListNode(list, this.styles))
     if (!storedTodos) return
     flat.removeAttribute('data-qnote-copytarget')
@@ -141,24 +152,19 @@ export class QnoteXmlConverter {
   }
 
   private takePicture(picture: HTMLElement) {
-    if (picture.dataset.qnoteCopy === 'true') this.takeStored(picture.dataset.qnoteCopytarget ?? '')
+    if (picture.dataset.qnoteCopy === 'true') storedElements(picture).forEach((each) => this.takeNoteElement(each))
     else if (this.budget.takeOne('qnote-image'))
       this.result.append(this.create('qnote-image', { src: picture.getAttribute('src') }))
   }
 
-  /** Note XML that travelled in an attribute of our own clipboard HTML. */
-  private takeStored(xml: string) {
-    const stored = parseInert(xml)
-    removeActiveContent(stored)
-    for (const element of [...stored.children].filter(isElement).filter(isNoteElement)) this.takeNoteElement(element)
-  }
-
-  /** Before the first paragraph, text stays bare: it joins the line at the caret. */
+  /** Before the first block, text stays bare: it joins the line at the caret. */
   private appenInlineElmToP(node: Node) {
     if (!this.budget.canAppendToRes(node)) return
     const last = this.result.lastElementChild
-    if (this.hasParagraph && !last!.matches('p')) this.addParagraph(last!)
-    ;(this.hasParagraph ? this.result.lastElementChild! : this.result).append(node)
+    const isBare = !last || (!this.hasParagraph && isInlineTag(last))
+    if (isBare) this.result.append(node)
+    else if (last.matches('p')) last.append(node)
+    else if (node.textContent!.trim() || isElement(node)) this.addParagraph(last).append(node)
   }
 
   private addParagraph(styledLike?: Element): HTMLElement {
@@ -172,6 +178,23 @@ export class QnoteXmlConverter {
     for (const [attribute, value] of Object.entries(attributes)) if (value) element.setAttribute(attribute, value)
     return element
   }
+}
+
+/** Note XML that travelled in an attribute of our own clipboard HTML. */
+function storedElements(holder: HTMLElement): HTMLElement[] {
+  const stored = parseInert(holder.dataset.qnoteCopytarget ?? '')
+  removeActiveContent(stored)
+  return [...stored.children].filter(isElement).filter(isNoteElement)
+}
+
+/** Takes what stands in the run before the node, each piece in copies of the formats around it. */
+function cutBefore(node: Node, run: HTMLElement): HTMLElement {
+  const range = run.ownerDocument.createRange()
+  range.setStart(run, 0)
+  range.setEndBefore(node)
+  const piece = run.cloneNode() as HTMLElement
+  piece.append(range.extractContents())
+  return piece
 }
 
 /** An inline element around blocks is dissolved, and those blocks open their own paragraphs. */

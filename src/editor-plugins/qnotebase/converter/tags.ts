@@ -1,6 +1,6 @@
 /** How the conversion sorts the tags of foreign HTML, and what it keeps of their attributes. */
 import type { Editor } from 'hugerte'
-import { findAll } from '../../shared/dom'
+import { findAll, textNodesOf } from '../../shared/dom'
 import { INLINE_ELEMENTS } from '../../shared/note-elements'
 
 const INLINE_TAGS = [
@@ -18,7 +18,11 @@ const INLINE_TAGS = [
   ...INLINE_ELEMENTS,
 ]
 const TEXT_TAGS = ['h6', 'h5', 'h4', 'h3', 'h2', 'h1', 'p', 'div', 'button']
-const CONTAINER_TAGS = [...TEXT_TAGS, 'article', 'main', 'header', 'aside', 'pre', 'figure', 'section']
+const CONTAINER_TAGS = [
+  ...TEXT_TAGS,
+  ...['article', 'main', 'header', 'footer', 'nav', 'aside', 'section', 'pre', 'figure', 'figcaption', 'blockquote'],
+  ...['address', 'center', 'details', 'summary', 'form', 'fieldset', 'legend', 'dl', 'dt', 'dd'],
+]
 const KEPT_ATTRIBUTES = [
   ...['style', 'href', 'type', 'size', 'src', 'vcolor', 'data-virtual-tag', 'position', 'scolor', 'outer'],
   ...['data-qnote-copy', 'data-qnote-copytarget'],
@@ -26,6 +30,8 @@ const KEPT_ATTRIBUTES = [
 
 /** What can't stand inside a run of text. */
 export const BLOCK_SELECTOR = [...CONTAINER_TAGS.filter((name) => name !== 'button'), 'ul', 'ol', 'table'].join()
+/** Where a line of the page ends. */
+const LINE_EDGE = `${BLOCK_SELECTOR}, br, hr, li, tr, td, th, caption, table-td`
 
 const nameOf = (node: Node) => node.nodeName.toLowerCase()
 
@@ -37,6 +43,27 @@ export const isTextTag = (node: Node) => TEXT_TAGS.includes(nameOf(node))
 export const isListTag = (node: Node) => ['ul', 'ol'].includes(nameOf(node))
 export const isNoteElement = (node: Node) => nameOf(node).includes('qnote-')
 export const isReservedAttr = (name: string) => KEPT_ATTRIBUTES.includes(name)
+
+/** Several lines become one: a blank stays at each edge, so that words and numbers don't run together. */
+export function joinLines(root: Element) {
+  for (const edge of findAll(root, LINE_EDGE)) {
+    edge.before(' ')
+    edge.after(' ')
+  }
+  let last: Text | undefined
+  for (const text of textNodesOf(root)) {
+    text.data = text.data.replace(/[ \t\r\n\f]+/g, ' ')
+    if (!last || last.data.endsWith(' ')) text.data = text.data.replace(/^ /, '')
+    if (text.data) last = text
+  }
+  if (last) last.data = last.data.replace(/ $/, '')
+}
+
+export function singleLineText(element: Element): string {
+  const copy = element.cloneNode(true) as Element
+  joinLines(copy)
+  return copy.textContent.trim()
+}
 
 /** Keeps the few style properties that a note knows. A copy out of a note keeps more. */
 export class StyleFilter {

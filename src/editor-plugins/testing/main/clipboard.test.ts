@@ -38,7 +38,19 @@ test.each([
   [
     'nested lists',
     '<ul class="x"><li><p>a</p><ol><li>b</li></ol></li><ul><li>c</li></ul></ul>',
-    '<ul><li><span>a</span></li><li>b</li><li>c</li></ul>',
+    '<ul><li>a</li><li>b</li><li>c</li></ul>',
+  ],
+  ['lines of a bold run', 'a<br><b>b<br>c</b>', 'a<p><strong>b</strong></p><p><strong>c</strong></p>'],
+  ['lines of a list item', '<ul><li>a<br>1<p>2</p><div>3</div></li></ul>', '<ul><li>a 1 2 3</li></ul>'],
+  [
+    'text beside list items',
+    '<ul>a<li>b<ol><li>c</li></ol>d</li></ul><span>e</span>',
+    '<ul><li>a</li><li>b</li><li>c</li><li>d</li></ul><p>e</p>',
+  ],
+  [
+    'other blocks',
+    '<dl><dt>a</dt><dd>b</dd></dl><form>c<pre>d\ne</pre></form>',
+    '<p>a</p><p>b</p><p>c</p><p>d</p><p>e</p>',
   ],
   ['active content', 'a<script>b</script><style>c</style><a href="javascript:d" onclick="e">f</a>', 'a<a>f</a>'],
   ['a table in a list item', '<ul><li>a<table><td>b<td>c</ul>', '<ul><li>a b c</li></ul>'],
@@ -58,14 +70,17 @@ test.each([
   expect(await convert(html)).toBe(xml)
 })
 
-test('merged cells are filled, and a sixth table or picture is refused', async () => {
+test('a table keeps all its text, and a sixth table or picture is refused', async () => {
   await load('<p>^</p>')
-  const table = '<table><tr><td>a &lt; b</td><td rowspan="9">c</td><td>d</td></tr><tr><td>e</td><td>f</td></tr></table>'
+  const table =
+    '<table><caption>t</caption><tr><td>a &lt;<br>b</td><td rowspan="9">c</td><td>d</td></tr>' +
+    '<tr><td>1<table><tr><td>2</td></tr></table></td><td>f</td></tr></table>'
   const xml = (await convert(table.repeat(6) + '<img src="a.png">'.repeat(6))) as string
   const row = (...cells: string[]) =>
     `<table-tr>${cells.map((text) => `<table-td>${text}</table-td>`).join('')}</table-tr>`
-  expect(xml.split(row('a &lt; b', 'c', 'd') + row('e', 'c', 'f'))).toHaveLength(6)
-  expect(xml).toContain('<p>a &lt; b c d e f </p>')
+  expect(xml.split(row('a &lt; b', 'c', 'd') + row('1 2', 'c', 'f'))).toHaveLength(6)
+  expect(xml.split('<p>t</p>')).toHaveLength(7)
+  expect(xml).toContain('<p>a &lt; b c d 1 2 f </p>')
   expect(await messages()).toEqual(['插入表格数量不可超过5个', '图片数量不可超过5张'])
 })
 
@@ -93,9 +108,12 @@ test('a paste of 5 MB is cut at the word limit', async () => {
   expect(await messages()).toEqual(['字数超过上限'])
 })
 
-test('HTML takes on the look of the decoration that it is pasted into', async () => {
+test('one line takes on the look of the decoration that it is pasted into, several lines keep theirs', async () => {
   await load(`<p>${marker(0)}${body('<span>a^b</span>')}${marker(1)}</p>`)
-  await paste({ text: 'x y', html: '<p>x</p><p>y</p>' })
+  await paste({ text: 'y z', html: '<p>y</p><p>z</p>' })
+  expect(await content()).toContain('<p>y</p><p>z</p>')
+  await press('Control+z')
+  await paste({ text: 'x', html: '<p>x</p>' })
   const saved = await content()
   expect(saved.replace(/<[^>]+>/g, '')).toBe('axb')
   expect(saved).toMatch(/<qnote-underline[^>]*outer="border"[^>]*><strong><span[^>]*>x</)
@@ -119,6 +137,24 @@ test('what is copied reads as text, and comes back as it was', async () => {
   await load('<p>^</p>')
   await press('Control+v')
   expect(await content()).toBe(note)
+})
+
+const table = '<qnote-table filename="t"><table-tr><table-td>a</table-td></table-tr></qnote-table>'
+
+test.each([
+  ['several lines in an item', '<ul><li>[milk<br>eggs<br>bread]</li></ul>'],
+  ['a word in an item', '<qnote-todo><todo-item done="true">a [b] c</todo-item></qnote-todo>'],
+  ['a nested list', '<ol><li>[a<ul><li>b</li></ul></li><li>c]</li></ol>'],
+  ['a note that is full', `<p>[${'字'.repeat(9994)}</p>${table.repeat(5)}<p>b]</p>`],
+])('%s comes back whole after a cut', async (_name, note) => {
+  const withoutFiles = async () => (await content()).replace(/filename="[^"]*"/g, 'filename="t"')
+  await load(note)
+  await press('Control+c', 'Control+v')
+  await expect.poll(withoutFiles).toBe(note.replace(/[[\]]/g, ''))
+  await load(note)
+  await press('Control+x', 'Control+v')
+  await expect.poll(withoutFiles).toBe(note.replace(/[[\]]/g, ''))
+  expect(await messages()).toEqual([])
 })
 
 test('a copy that fails says so', async () => {
