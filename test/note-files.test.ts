@@ -94,24 +94,27 @@ test('a store that refuses the file gives its error code', async () => {
   expect(await document('d2')).toMatchObject([{ status: 'fail', errcode: 'EEXIST', metaId: '' }])
 })
 
-test('sources of every form are converted; scripts and what is missing are not', async () => {
+test('sources of every form are stored as what they are, and only when that is what was wanted', async () => {
   const bytes = await picture(8, 8)
   const cloud = await startCloud()
-  cloud.tell('/picture', { body: bytes })
-  cloud.tell('/script', { body: 'alert()', headers: { 'content-type': 'text/javascript' } })
+  cloud.tell('/picture', { body: bytes, headers: { 'content-type': 'image/bat' } })
+  cloud.tell('/program', { body: 'MZ', headers: { 'content-type': 'image/png' } })
   const srcs = [
     `data:image/png;base64,${bytes.toString('base64')}`,
     `file://${file('local one.png', bytes)}`,
     `file://${data}/local%20one.png`,
-    `${cloud.url}/picture?a=1&srctype=image/webp`,
-    `${cloud.url}/script`,
+    `${cloud.url}/picture?a=1&srctype=image/hta`,
+    `data:image/svg+xml,${encodeURIComponent('<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg"/>')}`,
+    `${cloud.url}/program`,
     `${cloud.url}/missing`,
     join(data, 'missing.png'),
   ]
   const records = await manager.finish('TransformFile', { srcs })
+  const videos = await manager.finish('TransformFile', { srcs: [`${cloud.url}/picture`], kind: 'video' })
   await cloud.stop()
-  const outcomes = records.map(({ status, suffix, checkSum }) => (checkSum === md5(bytes) ? suffix : status))
-  expect(outcomes).toEqual(['png', 'jpg', 'png', 'webp', 'downloadFail', 'downloadFail', 'downloadFail'])
+  const outcomes = [...records, ...videos].map(({ status, suffix }) => (status === 'success' ? suffix : status))
+  const failed = Array(4).fill('downloadFail')
+  expect(outcomes).toEqual(['png', 'png', 'png', 'png', 'svg', ...failed])
 })
 
 test('stored files are copied, and saved singly or as an archive in which equal names both survive', async () => {

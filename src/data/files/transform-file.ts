@@ -2,11 +2,12 @@
 import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
-import { readableAddress } from '@/platform/common/local-address'
 import * as files from '@/platform/files'
+import { types as mimeTypes } from 'mime-types'
 import { ReportingQueue, type Callbacks } from './callbacks'
 import { cloudDiskApi } from './cloud-disk-api'
 import { base64ToBlob, imagetoBlob, urltoImage } from './conversions'
+import { mediaExtension, type MediaKind } from './media-format'
 import { newRelayRecord, relayUpload, type RelayRecord } from './relay-upload'
 import { sourcePath } from './source-path'
 
@@ -16,11 +17,19 @@ export interface TransformmingFile extends RelayRecord {
   originSrc: Source
 }
 
+interface Options extends Callbacks<TransformmingFile> {
+  srcs?: (Source | null | undefined)[]
+  /** What the sources must be. Other files are not stored. */
+  kind?: MediaKind
+}
+
 export class TransformFile extends ReportingQueue<TransformmingFile> {
   readonly transformQueue: TransformmingFile[] = []
+  private readonly kind: MediaKind
 
-  constructor({ srcs = [], ...callbacks }: { srcs?: (Source | null | undefined)[] } & Callbacks<TransformmingFile>) {
+  constructor({ srcs = [], kind = 'image', ...callbacks }: Options) {
     super(callbacks)
+    this.kind = kind
     for (const source of srcs) this.addSrc(source)
   }
 
@@ -35,7 +44,7 @@ export class TransformFile extends ReportingQueue<TransformmingFile> {
   async transformOne(index: number) {
     const record = this.transformQueue[index]
     if (!record) return
-    const file = await toFile(record.originSrc).catch((error: unknown) => {
+    const file = await toFile(record.originSrc, this.kind).catch((error: unknown) => {
       commonLog(`A source could not be converted: ${errorText(error)}`, 'error')
       return undefined
     })
@@ -43,38 +52,27 @@ export class TransformFile extends ReportingQueue<TransformmingFile> {
   }
 }
 
-async function toFile(source: Source): Promise<File> {
-  const { data, type = data.type } = typeof source === 'string' ? await load(source) : { data: source }
-  if ([type, data.type].some((each) => each.startsWith('text/javascript'))) throw new Error('Scripts are never stored')
+async function toFile(source: Source, kind: MediaKind): Promise<File> {
   // Not `instanceof`: a file that was pasted into the editor's frame is of that frame's class.
   if (typeof source !== 'string' && 'name' in source) return source as File
-  const extension = /(?:image|video|audio)\/([^;]+)/.exec(type)?.[1] ?? 'jpg'
-  return files.rewrap(data, `TF_${Date.now()}.${extension}`, type)
+  const data = typeof source === 'string' ? await load(source) : source
+  const extension = await mediaExtension(data, kind)
+  if (!extension) throw new Error(`The source is no ${kind}`)
+  return files.rewrap(data, `TF_${Date.now()}.${extension}`, mimeTypes[extension] ?? '')
 }
 
-async function load(source: string): Promise<{ data: Blob; type?: string }> {
-  if (/^data:\S*base64/.test(source)) return { data: base64ToBlob(source) }
-  if (/https?:/.test(source)) {
-    // The editor adds the type to the addresses of its own attachments.
-    const type = /&srctype=([^&]+)/.exec(source)?.[1]?.replace(/%2[fb]/gi, decodeURIComponent)
-    return cloudDiskApi.networkdownload(source).then(
-      (data) => ({ data, type }),
-      () => loadInPage(source),
-    )
-  }
-  if (isWeb) return loadInPage(source)
-  // An address of the program's own keeps its type; the bytes of a plain path have none.
-  const opened = async () => {
-    const file = await files.open(sourcePath(source))
-    return { data: file, type: source.startsWith('localapp:') ? file.type : '' }
-  }
-  return opened().catch(() => loadInPage(source))
+async function load(source: string): Promise<Blob> {
+  if (/^data:\S*base64/.test(source)) return base64ToBlob(source)
+  if (/^https?:/.test(source)) return cloudDiskApi.networkdownload(source).catch(() => loadInPage(source))
+  if (isWeb || /^(?:data|blob):/.test(source)) return loadInPage(source)
+  // The clipboard gives the address of a file encoded.
+  return files.open(sourcePath(source)).catch(() => files.open(sourcePath(decodeURIComponent(source))))
 }
 
-/** The last resort: whatever the page itself can load. */
-async function loadInPage(source: string): Promise<{ data: Blob }> {
-  if (isWeb) return { data: await imagetoBlob(await urltoImage(source)) }
-  const answer = await fetch(readableAddress(source.replace(/^file:\/\//, 'localapp://')))
+/** For what the notes service can't fetch for the web build, and for data of the page itself. */
+async function loadInPage(source: string): Promise<Blob> {
+  if (isWeb) return imagetoBlob(await urltoImage(source))
+  const answer = await fetch(source)
   if (!answer.ok) throw new Error(`Request failed with status code ${answer.status}`)
-  return { data: await answer.blob() }
+  return answer.blob()
 }

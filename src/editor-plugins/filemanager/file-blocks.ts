@@ -1,5 +1,6 @@
 /** Finding and changing the block that a file belongs to. Files answer late, so the block is looked up every time. */
 import type { Editor } from 'hugerte'
+import type { MediaKind } from '@/data/files/media-format'
 import { findAll, getAttr } from '../shared/dom'
 import { isAudioFile, isDocumentFile, isImageFile, isVideoFile, type ResourceType } from '../shared/file-names'
 import { changeQuietly } from '../shared/quiet-change'
@@ -17,11 +18,13 @@ export interface FileKind {
   /** In messages. */
   name: string
   prefix: ResourceType
+  /** What a file that is fetched for the block must be. Documents are never fetched. */
+  media?: MediaKind
 }
 
-export const PICTURE: FileKind = { name: '图片', prefix: 'IMG' }
-export const VIDEO: FileKind = { name: '视频', prefix: 'VIDEO' }
-export const AUDIO: FileKind = { name: '音频', prefix: 'AUDIO' }
+export const PICTURE: FileKind = { name: '图片', prefix: 'IMG', media: 'image' }
+export const VIDEO: FileKind = { name: '视频', prefix: 'VIDEO', media: 'video' }
+export const AUDIO: FileKind = { name: '音频', prefix: 'AUDIO', media: 'audio' }
 export const DOCUMENT: FileKind = { name: '文档', prefix: 'DOC' }
 
 const KINDS: Partial<Record<string, FileKind>> = { 'qnote-video': VIDEO, 'qnote-audio2': AUDIO, 'qnote-doc': DOCUMENT }

@@ -1,6 +1,7 @@
 /** For the builders of blocks: starts the upload, copy, download or look-up that will finish a waiting block. */
 import type { Editor } from 'hugerte'
 import type { NoteFile } from '@/data/files'
+import { isWebAddress } from '@/data/files/web-address'
 import { fire } from '../shared/events'
 import { makeResourceFileName } from '../shared/file-names'
 import { newResourceGuid } from '../shared/ids'
@@ -39,7 +40,9 @@ export interface FileOrigin {
 export function originOf(editor: Editor, stored: Partial<Record<string, string>>): FileOrigin {
   const { copy, src, filename, metaid, nocount } = stored
   const storedId = metaid || storedFileOf(editor, guidOfFile(editor, filename))?.metaId
-  return { copy: Boolean(copy), src, filename, metaid: storedId, nocount: nocount === '1' }
+  // A pasted block's file is fetched again when it lies on the web, and else copied in the store.
+  const source = copy && src && !isWebAddress(src) ? undefined : src
+  return { copy: Boolean(copy), src: source, filename, metaid: storedId, nocount: nocount === '1' }
 }
 
 /** Answers the block's id and the attributes of its resource element; undefined when the file is refused. */
@@ -74,9 +77,4 @@ export function startFileWork(editor: Editor, kind: FileKind, origin: FileOrigin
   }
   // With no file to wait for, a block would be loading for ever.
   return { uid, attributes, hasNoFile: isStored && !filename }
-}
-
-/** A copied video or attachment is fetched again when it lies on the web, and else copied in the store. */
-export function copyInStoreIfLocal<T extends FileOrigin>(origin: T): T {
-  return origin.copy && !/^https?:\/\//.test(origin.src ?? '') ? { ...origin, src: undefined } : origin
 }

@@ -1,5 +1,6 @@
 /** From the names in a note to its stored files. Files that were added since the last save are found too. */
 import type { Editor } from 'hugerte'
+import { followStoredFile } from '../shared/followed-addresses'
 import { fileManager } from '../shared/resources'
 
 const PREVIEW_STYLE = 'w1080h720'
@@ -22,7 +23,9 @@ export function storedFileOf(editor: Editor, guid: string | undefined) {
 export async function addressesOf(file: { metaId: string; domain?: string } | undefined) {
   const preview =
     file && (await fileManager()?.getPeviewUrl(file.metaId, file.domain, PREVIEW_STYLE).catch(console.error))
-  return preview?.origin ? preview : undefined
+  if (!preview?.origin) return undefined
+  followStoredFile(preview.origin, preview.thumb)
+  return preview
 }
 
 export type Addresses = NonNullable<Awaited<ReturnType<typeof addressesOf>>>

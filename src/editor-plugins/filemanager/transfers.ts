@@ -76,7 +76,10 @@ export class Transfers {
   }
 
   async fetch({ uid, src }: FileCommands['DownAndUploadFile']) {
-    const start: Start = ({ TransformFile }, onFinish) => new TransformFile({ srcs: [src], onFinish }).start()
+    const start: Start = ({ TransformFile }, onFinish) => {
+      const { media } = kindOfElement(findFileBlock(this.editor, uid)!.element)
+      return media ? new TransformFile({ srcs: [src], kind: media, onFinish }).start() : onFinish(FAILED)
+    }
     await this.run(uid, start, (block, result) => {
       const { name, prefix } = block.kind
       if (result.status === 'oversize') return this.fail(uid, `单个${name}限制大小200M`)

@@ -1,7 +1,7 @@
 /** The card of an audio file or a document. */
 import type { Editor } from 'hugerte'
 import { AUDIO, DOCUMENT } from '../filemanager/file-blocks'
-import { copyInStoreIfLocal, startFileWork, type FileOrigin } from '../filemanager/file-work'
+import { startFileWork, type FileOrigin } from '../filemanager/file-work'
 import { checkBlockCount } from '../shared/block-counts'
 import { blockAttributes, div, shownText, tag } from '../shared/block-rules'
 import { escapeHtml } from '../shared/markup'
@@ -31,10 +31,9 @@ const DOCUMENT_CARD = {
 } as const
 
 /** The empty string when the file is refused. */
-export function buildDocBlock(editor: Editor, given: DocOptions): string {
-  const { element, className, kind, loading } = given.isAudio ? AUDIO_CARD : DOCUMENT_CARD
-  if (!given.nocount && checkBlockCount(editor, element)) return ''
-  const options = copyInStoreIfLocal(given)
+export function buildDocBlock(editor: Editor, options: DocOptions): string {
+  const { element, className, kind, loading } = options.isAudio ? AUDIO_CARD : DOCUMENT_CARD
+  if (!options.nocount && checkBlockCount(editor, element)) return ''
   if (options.copy && !options.src && fileManager()?.IS_WEB) return ''
   const work = startFileWork(editor, kind, options)
   if (!work) return ''

@@ -1,7 +1,7 @@
 /** The block of a video: its first frame, a play button and its length. */
 import type { Editor } from 'hugerte'
 import { VIDEO } from '../filemanager/file-blocks'
-import { copyInStoreIfLocal, startFileWork, type FileOrigin } from '../filemanager/file-work'
+import { startFileWork, type FileOrigin } from '../filemanager/file-work'
 import { NO_PRELOAD } from '../filemanager/live-media'
 import { RETRY_LINK } from '../qnoteimage/image-block'
 import { checkBlockCount } from '../shared/block-counts'
@@ -24,9 +24,8 @@ export interface VideoOptions extends FileOrigin {
 }
 
 /** The empty string when the video is refused. */
-export function buildVideoBlock(editor: Editor, given: VideoOptions): string {
-  if (!given.nocount && checkBlockCount(editor, 'qnote-video')) return ''
-  const options = copyInStoreIfLocal(given)
+export function buildVideoBlock(editor: Editor, options: VideoOptions): string {
+  if (!options.nocount && checkBlockCount(editor, 'qnote-video')) return ''
   const { copy, src, file, duration, width, height } = options
   if (copy && !src && fileManager()?.IS_WEB) return ''
   const work = startFileWork(editor, VIDEO, options)

@@ -3,6 +3,7 @@ import dayjs from 'dayjs'
 import { escapeMarkup } from '@/base/common/escape-markup'
 import { guid as newGuid } from '@/base/common/random-words'
 import { TransformFile, type TransformmingFile } from '@/data/files'
+import { isWebAddress } from '@/data/files/web-address'
 import { generateFileName } from '../utilities'
 import { element } from './markup'
 import type { Attachment, FileSource } from './resources'
@@ -30,7 +31,7 @@ export async function convertInfoToNote(article: SharedArticle) {
     if (contentType === 'Content_Text') {
       subtitle ||= contentText ?? ''
       content += element('p', {}, escapeMarkup(contentText ?? ''))
-    } else if (contentType === 'Content_Image' && imageUrl) {
+    } else if (contentType === 'Content_Image' && imageUrl && isWebAddress(imageUrl)) {
       const file = { ...(await storePicture(imageUrl)), guid: newGuid() }
       const attributes = { guid: file.guid, filename: generateFileName('IMG', file.guid, file.fileName) }
       metaSourceMap[file.guid] = file
