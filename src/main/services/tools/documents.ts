@@ -1,14 +1,21 @@
 /** Opens and converts documents with outside programs. Paths are passed as arguments, never through a shell. */
 import type { ChildProcess } from 'node:child_process'
-import { join } from 'node:path'
+import { extname, join } from 'node:path'
 import { commonLog } from '@/base/common/log'
+import { DOC_DICT, MIME_FILE_TYPE_OBJECT } from '@/data/files/common/file-types'
 import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
 import { isMac } from '@/platform/main/facts'
 import { TOOLS_PROGRAM } from './tools-manager'
 
+const { IMAGE, VIDEO, AUDIO } = MIME_FILE_TYPE_OBJECT
+const OPENED_TYPES = [...DOC_DICT, ...IMAGE, ...VIDEO, ...AUDIO]
+
 /** Opens a document with the program that the system has for it. It stays open when this program ends. */
 export async function recallOfficeSoft(filePath: string): Promise<{ msg: 'success' }> {
+  // The files of notes come from other devices too, and the system would run a program.
+  const type = extname(filePath).slice(1).toLowerCase()
+  if (!OPENED_TYPES.includes(type)) throw new Error(`Files of the type "${type}" are not opened`)
   const folder = appPaths.exeDir
   if (!isMac()) {
     commonLog(`officeSoft path:${folder}`)

@@ -34,6 +34,8 @@ test('documents are opened and converted under their own name, and exit codes te
   expect(await recallOfficeSoft(name)).toEqual({ msg: 'success' })
   expect(await exportFile(name, 'x.pdf')).toEqual({ code: 0, path: 'x.pdf' })
   expect(notedCalls()).toEqual([name, name, 'x.pdf'])
+  for (const program of ['/tmp/a.pdf.bat', '/tmp/a.EXE', '/tmp/a.terminal', '/tmp/a'])
+    await expect(recallOfficeSoft(program)).rejects.toThrow('not opened')
   install('app/brolane_.exe', 'exit 3')
   await expect(recallOfficeSoft(name)).rejects.toThrow('file open error code:3')
 })
