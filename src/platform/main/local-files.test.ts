@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { localFile } from './local-files'
+import { expect, test, vi } from 'vitest'
+import { localFile, readRange, readToShow } from './local-files'
 
 test.each([
   ['localapp:///Users/an/small-avatar.png', '/Users/an/small-avatar.png', false],
@@ -11,4 +11,10 @@ test.each([
   ['localapp:///C:/Users/an/a.png', 'C:/Users/an/a.png', true],
 ])('%s is the file %s', (url, path, isWindows) => {
   expect(localFile(url, isWindows)).toBe(path)
+})
+
+test('a device is not read, in whole or in part', async () => {
+  vi.stubGlobal('__log', { info() {} })
+  expect(await readToShow('/dev/null')).toBeUndefined()
+  await expect(readRange('/dev/null', 'bytes=0-')).rejects.toThrow()
 })
