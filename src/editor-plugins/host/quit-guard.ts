@@ -2,6 +2,7 @@
 import type { Editor } from 'hugerte'
 import { isFileUploadDone } from '@/notes/services/editor-tasks'
 import { holdQuit } from '@/state/hold-quit'
+import { readWithUnfinishedWord } from '../shared/composition'
 
 const CHECK_MS = 250
 
@@ -9,7 +10,7 @@ const CHECK_MS = 250
 export function holdQuitForTyping(editor: Editor) {
   let release: (() => void) | undefined
   editor.on('input change', () => {
-    release ??= holdQuit('read the edited note', async () => void editor.getContent())
+    release ??= holdQuit('read the edited note', async () => void readWithUnfinishedWord(editor))
   })
   editor.on('GetContent remove', ({ selection, format = 'html' }) => {
     if (selection || format !== 'html') return

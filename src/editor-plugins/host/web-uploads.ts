@@ -2,6 +2,7 @@
 import { useEventListener, watchDebounced } from '@vueuse/core'
 import { localData } from '@/notes/cache/local-data'
 import { doSaveAllService } from '@/notes/sync/push'
+import { readWithUnfinishedWord } from '../shared/composition'
 import { openNote } from './note-settings'
 
 const UPLOAD_PAUSE_MS = 2000
@@ -12,7 +13,7 @@ export function useWebUploads() {
 
   useEventListener(window, 'beforeunload', (event) => {
     // Reading the content saves the last keys into the cache.
-    globalThis.$editor?.getContent()
+    if (globalThis.$editor) readWithUnfinishedWord(globalThis.$editor)
     if (!localData.unsavedEdit(openNote().guid ?? '')) return
     void doSaveAllService()
     event.preventDefault()

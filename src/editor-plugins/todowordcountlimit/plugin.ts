@@ -17,7 +17,6 @@ export default function todowordcountlimit(editor: Editor) {
 }
 
 function limitItems(editor: Editor) {
-  let isComposing = false
   let limit = option(editor, 'str_max_length')
   /** A composed character was cut although the item has one unit left: it counts as full all the same. */
   let holdsFull = false
@@ -59,17 +58,15 @@ function limitItems(editor: Editor) {
   }
 
   editor.on('input', () => {
-    if (!isComposing) checkItemLength()
+    if (!editor.composing) checkItemLength()
   })
-  editor.on('compositionstart', () => (isComposing = true))
   editor.on('compositionend', () => {
-    isComposing = false
     const wasCut = cutToLimit()
     if (wasCut && itemWeight(itemText()) === limit - 1) holdsFull = true
     markFull(wasCut || itemWeight(itemText()) === limit)
   })
   editor.on('keydown', ({ key }) => {
-    if (key !== 'Delete' || isComposing) return
+    if (key !== 'Delete' || editor.composing) return
     checkItemLength()
     if (!itemText() && editor.selection.getSel()?.anchorOffset === 0) editor.selection.setCursorLocation()
   })

@@ -23,21 +23,18 @@ const LIMIT_TEXT = '已达最大字数'
 const NEAR_LIMIT = 15
 
 export default function wordcountlimit(editor: Editor) {
-  let isComposing = false
   function checkLimits(added: string | null) {
     const limited = closest(editor.selection.getRng().endContainer, LIMITED)
     if (limited) checkElementWordLimit(editor, limited)
     checkTotalWordLimit(editor, countWords(added))
   }
 
-  editor.on('compositionstart', () => (isComposing = true))
   editor.on('compositionend', (event) => {
-    isComposing = false
     checkLimits((event as unknown as CompositionEvent).data)
     editor.undoManager.add()
   })
   editor.on('input', ({ data }) => {
-    if (!isComposing) checkLimits(data)
+    if (!editor.composing) checkLimits(data)
   })
   editor.on('keydown', (event) => {
     if (event.key === 'Enter') checkLineLimit(editor, event)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compose, content, load, messages, openEditor, paste, press, savedNote, type } from './open-editor'
+import { compose, content, frame, load, messages, openEditor, paste, press, savedNote, type } from './open-editor'
 
 openEditor({ options: { qnote_word_limit_count: 30 } })
 
@@ -17,6 +17,16 @@ test.each([
   await enter()
   expect(await content()).toBe(`<p>${words(count)}${kept}</p>`)
   expect(await messages()).toContain('已达最大字数')
+})
+
+test('the limit holds again after a word was composed while a symbol is selected', async () => {
+  await load(`<p><qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>${words(28)}^</p>`)
+  await frame.click('.plugin-symbol')
+  await compose('你')
+  await frame.click('p')
+  await press('End')
+  await type('xyz')
+  expect(await content()).toMatch(/axy<\/p>$/)
 })
 
 test('pasted text is cut before it is encoded', async () => {
