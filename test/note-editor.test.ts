@@ -95,7 +95,7 @@ test('what was typed just before a quit is stored', async () => {
   expect(storedNotes().map(({ contentDigest }) => contentDigest)).toContain('last words')
 })
 
-test('files and a running recording are stored when the program quits, and show and play after a restart', async () => {
+test('files and a running recording are stored when the system ends the program, and show and play after a restart', async () => {
   const before = storedNotes().map(({ guid }) => guid)
   const frame = await openNote()
   const [chooser] = await Promise.all([program.page.waitForFileChooser(), program.page.click('[aria-label="Picture"]')])
@@ -103,8 +103,7 @@ test('files and a running recording are stored when the program quits, and show 
   await frame.waitForSelector('.plugin-video:not(.prehide)')
   await program.page.evaluate(`$editor.execCommand('InsertQnoteAudio')`)
   await frame.waitForSelector('.recording-time::-p-text(00:00:02)')
-  await program.shown('tray', 'menu', 1, 'click')
-  await program.exited
+  await program.end()
 
   program = await Program.start({ data, env })
   const { guid } = storedNotes().find((note) => !before.includes(note.guid))!

@@ -36,6 +36,8 @@ declare global {
   var __isMaximizedWhencollapse: boolean
 }
 
+/** The quit mode that the page's quit-task manager sends back with its answer. */
+export const QUIT_MODE = 0
 export const MAIN_WINDOW = 'mainWindow'
 /** The login window, while there is one. */
 export const WELCOME_WINDOW = 'welcome'

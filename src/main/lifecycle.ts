@@ -11,14 +11,12 @@ import { on } from '@/platform/main/channels'
 import { isMac, isWindows } from '@/platform/main/facts'
 import { removeTray } from '@/platform/main/tray'
 import { windowsOpened, type AppWindow, type WindowPage } from '@/platform/main/windows'
-import { openMainWindow } from './globals'
+import { openMainWindow, QUIT_MODE } from './globals'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
 import { httpServer } from './services/server/http-server'
 import { createWindow } from './windows/main-window'
 import { answerCrash, askAfterCrash } from './windows/page-crash'
 
-/** The quit mode that the page's quit-task manager sends back with its answer. */
-const QUIT_MODE = 0
 /** A page that doesn't answer for this long counts as hung, and its tasks no longer delay the quit. */
 const SILENCE_MS = 5000
 /** More than one time-out is needed, because a page is slow right after the computer wakes up. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
 import { decode, encode } from '@/platform/common/wire'
+import { holdQuit } from './hold-quit'
 import { quitTaskManagerInstance as manager, type Task } from './quit-tasks'
 
 const sent: string[] = []
@@ -66,6 +67,20 @@ test('a quit that the user calls off is asked for again, and a failed or stopped
   expect(await after(500)).toBe(false)
   await expect(failing.start()).rejects.toThrow('no network')
   quit()
+  expect(await after(100)).toBe(true)
+})
+
+test('a save that has not helped is followed by the next question, until the work is stored', async () => {
+  const save = vi.fn(async () => {})
+  const release = holdQuit('note', save)
+  quit()
+  await after(100)
+  for (const times of [1, 2]) {
+    await manager.peek()!.start()
+    expect([await after(200), told.length]).toEqual([false, times + 1])
+  }
+  save.mockImplementation(async () => release())
+  await manager.peek()!.start()
   expect(await after(100)).toBe(true)
 })
 

@@ -15,6 +15,7 @@ import { answerTests } from '@/platform/main/test-link'
 import { ownSecrets } from '@/platform/main/user-key'
 import { createGlobals } from '../globals'
 import type { StartSwitches } from './command-line'
+import { endBySignal } from './end-by-signal'
 
 const launchedAt = Date.now() - Math.round(process.uptime() * 1000)
 
@@ -66,7 +67,7 @@ function logEverything() {
   process.on('unhandledRejection', (error) => __log.error('[main-process]unhandledRejection', error))
   process.on('exit', flushLogsSync)
   app.beforeEnd(flushLogs)
-  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.stop())
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void endBySignal())
 }
 
 function openStore() {
