@@ -19,6 +19,19 @@ const SYNCED_TABLES = ['NoteBook', 'Note', 'Tag', 'Resource', 'ToDo', 'Document'
 
 type Row = Parameters<typeof putRow>[2]
 
+/** What other devices and the cloud make of a note, beside changing its text. */
+const STATES = {
+  /** Its content isn't on this computer. */
+  missing: { ex1: '-1', contentNote: '' },
+  newer: { syncProtocolVersion: 101 },
+  encrypted: { encryptType: 1 },
+  binned: { deleted: 0 },
+  /** Deleted for good, or by clearing the local data: there is no row any more. */
+  gone: undefined,
+  plain: { ex1: '', syncProtocolVersion: 100, encryptType: 0, deleted: 1 },
+}
+export type NoteState = keyof typeof STATES
+
 const newGuid = () => randomUUID().replaceAll('-', '')
 
 export class NotesModule implements SyncModule {
@@ -33,6 +46,11 @@ export class NotesModule implements SyncModule {
     /** `note-add Title Text [guid]`: adds a note, or changes the one with that guid. */
     'note-add': (title = 'From the phone', text = '', guid = newGuid()) =>
       this.bring([{ guid, title, contentDigest: text, contentNote: `<p>${text}</p>` }]),
+    /** `note-state GUID gone`: gives a stored note one of the `STATES`. */
+    'note-state': (guid = '', state = '') => {
+      if (!Object.hasOwn(STATES, state)) throw new Error(`States: ${Object.keys(STATES).join(', ')}`)
+      return this.setState(guid, state as NoteState)
+    },
     'note-bin': (count = '3') => this.bringBinned(Number(count)),
     /** `doc-add Plan.txt`: brings a document; `doc-bin Plan.txt` one that is in the recycle bin. */
     'doc-add': (name = 'From the phone.txt') => this.bringDocument(name),
@@ -92,6 +110,16 @@ export class NotesModule implements SyncModule {
     for (const { guid } of notes) this.#send('NOTE_RELAY_SYNC', { guid, status: 1 })
     this.#send('END_SYNC_NORMAL')
     return notes.map(({ guid }) => guid)
+  }
+
+  /** The service doesn't report each change of a note that the program has open. */
+  async setState(guid: string, state: NoteState, isReported = true) {
+    await this.#locked((database) => {
+      const columns = STATES[state]
+      if (columns) putRow(database, 'Note', { guid, ...columns })
+      else database.prepare('DELETE FROM Note WHERE guid = ?').run(guid)
+    })
+    if (isReported) this.#send('NOTE_RELAY_SYNC', { guid, status: 1 })
   }
 
   /** Fetches notes of the cloud's recycle bin, one by one. */

@@ -1,9 +1,15 @@
 /** One note in the host's editor: opens it, saves it whenever its content has been read and differs, and leaves it. */
-import { watch } from 'vue'
+import { shallowRef, watch } from 'vue'
+import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
-import { ENCRYPTED, type Note, type Resource } from '@/notes/common/records'
+import { answered } from '@/notes/api/client'
+import { noteApi } from '@/notes/api/note-api'
+import { localData } from '@/notes/cache/local-data'
+import { unsavedEdits } from '@/notes/cache/unsaved-edits'
+import { NoteObstacle, obstacleTo, type Obstacle } from '@/notes/common/obstacles'
+import type { Note, Resource } from '@/notes/common/records'
 import type { NoteEditor } from '@/notes/editor-link'
 import { createBlankNote } from '@/notes/services/create-note'
 import { updateCurrentNoteInfo } from '@/notes/services/edit-note'
@@ -11,11 +17,12 @@ import { isFileUploadDone } from '@/notes/services/editor-tasks'
 import { getSingeNoteService } from '@/notes/services/fetch-notes'
 import { saveNoteTaskBeforeLeave, sendTrackingIfNoteChange } from '@/notes/services/leave-note'
 import { getOneNoteContentService, setCurrentNoteNeedUpdate } from '@/notes/services/note-content'
-import { changeListedNote, findNoteByGuid, isKnownNote } from '@/notes/services/note-list'
+import { changeListedNote, findNoteByGuid, iSNoteExisted } from '@/notes/services/note-list'
 import { useNoteStore } from '@/notes/store/note-store'
 import { mergeEdit } from '@/notes/text/merge-edit'
 import { columnsOf, documentOf } from '@/notes/text/note-record'
 import { loadNote, readAfterEdits, readNote } from '../note-document'
+import { readWithUnfinishedWord } from '../shared/composition'
 import { later } from '../shared/events'
 import { attachmentsOf } from './attachments'
 import { keepPlace } from './keep-place'
@@ -32,6 +39,8 @@ interface ShownNote {
 }
 
 export class NoteSession {
+  /** Why the shown note takes no keys. */
+  readonly obstacle = shallowRef<Obstacle>()
   private readonly store = useNoteStore()
   /** Undefined while no note is shown; nothing is saved then. */
   private shown?: ShownNote
@@ -52,8 +61,8 @@ export class NoteSession {
     editor.on('blur QnoteCloseConfiltTips', () => this.save())
     editor.addCommand('changePictureMode', () => this.save())
     this.stopWatching = watch(
-      () => this.store.currentNote.needUpdate,
-      (needUpdate) => needUpdate && this.takeSyncedNote(),
+      () => [this.store.currentNote.needUpdate, obstacleTo(this.store.currentNote)],
+      () => this.followSync(),
     )
   }
 
@@ -77,15 +86,23 @@ export class NoteSession {
     this.show(note)
   }
 
-  /** Waits for uploads and recordings, and for the last save. */
-  async leave() {
-    if (!this.shown) return
-    this.save()
+  /**
+   * Waits for uploads and recordings, and for the last save. Resolves with false, and stays, when the row doesn't take
+   * that save and the user hasn't been told yet: then the text can only be copied.
+   */
+  async leave({ mayStay = false } = {}): Promise<boolean> {
+    if (!this.shown) return true
+    const { guid } = this.shown
+    readWithUnfinishedWord(this.editor)
     sendTrackingIfNoteChange(this.store.currentNote)
     await saveNoteTaskBeforeLeave({ isNeedGetContent: true })
+    if (mayStay && !this.obstacle.value && this.hasUnsavedText() && !(await this.isEditable())) return false
+    if (this.obstacle.value === 'gone') unsavedEdits.forget(guid)
     this.shown = undefined
+    this.setObstacle(undefined)
     this.editor.execCommand('stopQnoteAudio')
     this.editor.execCommand('clearQnoteAudioContext')
+    return true
   }
 
   close() {
@@ -98,12 +115,38 @@ export class NoteSession {
   private async fetch(guid: string): Promise<Note> {
     if (!findNoteByGuid(guid)) for (const found of await getSingeNoteService(guid)) this.store.ADD_NEW_NOTE_LIST(found)
     const listed = findNoteByGuid(guid)
-    if (!listed) throw new Error('There is no such note')
-    if (!isKnownNote(listed.syncProtocolVersion)) throw new Error('The note is of a newer format')
-    if (listed.encryptType === ENCRYPTED && this.store.decodeNoteGuid !== guid) throw new Error('The note is locked')
-    const loaded = (await getOneNoteContentService(listed)).find((note) => note.guid === guid)
-    if (!loaded?.contentLoaded) throw new Error('The content of the note is not on this computer')
+    const loaded = listed && (await getOneNoteContentService(listed)).find((note) => note.guid === guid)
+    const obstacle = obstacleTo(loaded, this.store.isUnlocked(guid))
+    if (obstacle) throw new NoteObstacle(obstacle)
     return changeListedNote(guid, { ...loaded, needUpdate: false })!
+  }
+
+  /** Asks the row itself, which a sync may have changed without the page's knowledge. */
+  async isEditable(): Promise<boolean> {
+    const { guid } = this
+    if (!guid || isWeb) return true
+    this.setObstacle(obstacleTo(await answered(noteApi.findNote(guid)), this.store.isUnlocked(guid)))
+    return !this.obstacle.value
+  }
+
+  hasUnsavedText(): boolean {
+    const { guid } = this
+    return Boolean(guid) && (Boolean(localData.unsavedEdit(guid!)) || readNote(this.editor) !== this.savedXml)
+  }
+
+  /** Takes in what a sync has made of the note, or stops the typing. */
+  private followSync() {
+    const { currentNote } = this.store
+    if (!this.shown || !currentNote.guid) return
+    this.setObstacle(obstacleTo(currentNote))
+    if (currentNote.needUpdate && !this.obstacle.value) this.takeSyncedNote()
+  }
+
+  private setObstacle(obstacle?: Obstacle) {
+    if (obstacle === this.obstacle.value) return
+    if (obstacle) readWithUnfinishedWord(this.editor)
+    this.editor.mode.set(obstacle ? 'readonly' : 'design')
+    this.obstacle.value = obstacle
   }
 
   private show(note: Note) {
@@ -149,7 +192,7 @@ export class NoteSession {
     } finally {
       this.isReading = false
     }
-    if (xml === this.savedXml) return
+    if (xml === this.savedXml || !iSNoteExisted(this.shown)) return
     const before = this.savedXml
     this.savedXml = xml
     if (this.shown.syncedXml)

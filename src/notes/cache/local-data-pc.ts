@@ -13,17 +13,17 @@ export class LocalDataPC extends LocalDataCommon {
     commonLog(`[笔记] 创建笔记 guid: ${note.guid};`)
     const { tags: _tags, ...record } = note
     // A note that isn't listed can't be typed into, and its caller hears of the failure.
-    await (skipCache ? noteApi.insertNote(record) : unsavedEdits.insert(record))
+    await (skipCache ? noteApi.insertNote(record) : unsavedEdits.saveNote(record, { isNew: true }))
   }
 
   async updateNote(note: Note, only?: NoteField[], before: NoteText = { ...this.findNote(note.guid) }) {
     const fields = this.#change(note, only)
     const isTextEdit = fields.content !== undefined && before.content !== undefined
-    await unsavedEdits.saveNote(fields, isTextEdit ? before : undefined)
+    await unsavedEdits.saveNote(fields, isTextEdit ? { base: before } : {})
   }
 
   async updateNotes(notes: Note[], only?: NoteField[]) {
-    await unsavedEdits.saveNotes(notes.map((note) => this.#change(note, only)))
+    await Promise.all(notes.map((note) => unsavedEdits.saveNote(this.#change(note, only))))
   }
 
   unsavedEdit(guid: string) {

@@ -24,16 +24,22 @@ export type NoteField = keyof Note
 export const fieldsOf = (change: Partial<Note>) => Object.keys(change) as NoteField[]
 
 /**
- * What a change of this note writes. A note whose content wasn't loaded, or couldn't be, has no say about it: the empty
- * string that the list shows in its place must not replace the stored text.
- *
- * A change names its fields in `only`. The rest of the listed note may be out of date, and
+ * What a change of this note writes. It names its fields in `only`: the rest of the listed note may be out of date, and
  * would overwrite what a sync has stored since it was loaded.
+ *
+ * A note that is written whole has no say about a content that wasn't loaded, or couldn't be: the empty string that the
+ * list shows in its place must not replace the stored text. Once such a content is given up, it counts as loaded.
  */
 export function writtenFields(note: Note, only?: NoteField[]): Note {
-  const { content, originContent, updateSequenceNum: _kept, ...fields } = formatNoteToNotePure(note)
-  const isUnknown = content === undefined || (note.ex1 === CONTENT_MISSING && note.contentLoaded !== true)
-  const written = Object.entries({ ...fields, ...(!isUnknown && { content, originContent }) })
-  const named = written.filter(([field]) => !only || only.includes(field as NoteField))
-  return { ...Object.fromEntries(named), guid: note.guid, dirty: 1 }
+  const { updateSequenceNum: _kept, ...fields } = formatNoteToNotePure(note)
+  const marks = { guid: note.guid, dirty: 1 }
+  if (only) {
+    const named = Object.entries(fields).filter(([field]) => only.includes(field as NoteField))
+    return { ...Object.fromEntries(named), ...marks }
+  }
+  const isMissing = note.ex1 === CONTENT_MISSING
+  const isKnown = note.content !== undefined && (!isMissing || note.contentLoaded === true)
+  if (isKnown) return { ...fields, ...(isMissing && { ex1: '' }), ...marks }
+  const { content: _text, originContent: _origin, ...others } = fields
+  return { ...others, ...marks }
 }

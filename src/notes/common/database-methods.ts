@@ -4,6 +4,7 @@
  */
 import type { WriteResult } from '@/data/common/write-result'
 import type { DocumentReads, DocumentWrites } from './documents'
+import type { Obstacle } from './obstacles'
 import type {
   BinnedDocument,
   Note,
@@ -83,6 +84,14 @@ export interface FileInfo {
   thumbPath: string | null
 }
 
+export interface EditResult {
+  isStored: boolean
+  /** Why the note's text can't be changed any more. */
+  obstacle?: Obstacle
+  /** The text that a sync has stored in the place of the expected one. */
+  stored?: NoteText
+}
+
 export interface NoteReads extends DocumentReads {
   note_getCountNotesByType(query: { omitEncryptedNotes?: boolean | number }): LocalResponse<NoteCounts>
   /** A set `encryptType` leaves the encrypted notes out. */
@@ -135,8 +144,8 @@ export interface NoteWrites extends DocumentWrites {
 
   note_insertNote(note: Note): void
   note_pc_updateNote(note: Note): WriteResult
-  /** Writes nothing when the stored text is no longer the expected one. */
-  note_updateNoteIfUnchanged(request: { note: Note; expected: NoteText }): { isStored: boolean }
+  /** Takes a note's changed fields, and a changed text only in the place of the expected one. */
+  note_storeEdit(request: { note: Note; expected?: NoteText; isUnlocked?: boolean }): EditResult
   note_updateNotes(notes: Note[]): void
   /** Only moves notes between notebooks. */
   note_updateNote(request: { syncUp?: NoteMove[] }): void

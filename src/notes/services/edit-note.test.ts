@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { quitTaskManagerInstance } from '@/state/quit-tasks'
 import { $message } from '@/ui-kit/feedback/message'
 import { noteApi } from '../api/note-api'
+import { unsavedEdits } from '../cache/unsaved-edits'
 import type { NoteEditor } from '../editor-link'
 import { useNoteStore } from '../store/note-store'
 import { syncNoteExDataToStore } from '../sync/apply-changes'
@@ -173,15 +174,17 @@ describe('nothing that the user wrote is lost', () => {
       expect(readAgain).toHaveBeenLastCalledWith('n')
     })
 
-    test('keeps both when the sync comes between its own read and write', async () => {
-      const { findNote } = noteApi
-      vi.spyOn(noteApi, 'findNote').mockImplementationOnce((guid) => findNote(guid).finally(() => put('Note', synced)))
+    test('keeps both when the next sync comes before the merged text is written', async () => {
+      put('Note', synced)
+      const { storeEdit } = noteApi
+      const next = { guid: 'n', contentNote: '<p>later</p><p>b</p>' }
+      vi.spyOn(noteApi, 'storeEdit').mockImplementationOnce((edit) => storeEdit(edit).finally(() => put('Note', next)))
       await type('<p>a</p><p>mine</p>')
-      expect(stored()).toMatch(/config><p>theirs<\/p><p>mine<\/p>$/)
+      expect(stored()).toMatch(/config><p>later<\/p><p>mine<\/p>$/)
     })
 
     test('warns and keeps the edit when the text changes before each of its writes', async () => {
-      const write = vi.spyOn(noteApi, 'updateNoteIfUnchanged').mockResolvedValue({ isStored: false })
+      const write = vi.spyOn(noteApi, 'storeEdit').mockResolvedValue({ isStored: false, stored: {} })
       warning.mockClear()
       await type('<p>mine</p>')
       write.mockRestore()
@@ -198,6 +201,47 @@ describe('nothing that the user wrote is lost', () => {
       await saveNoteTaskBeforeLeave()
       expect(stored()).toMatch(/config><p>theirs<\/p><p>mine<\/p>$/)
     })
+  })
+
+  test.each([
+    ['whose content is not here', { ex1: '-1', contentNote: '' }, { ex1: '' }],
+    ['of a newer format', { syncProtocolVersion: 101 }, { syncProtocolVersion: 100 }],
+    ['that was encrypted', { encryptType: 1 }, { encryptType: 0 }],
+  ])('a note %s takes no text, and the edit is merged in once it does', async (_, change, end) => {
+    await openStored({ contentNote: '<p>a</p><p>b</p>' })
+    put('Note', { guid: 'n', contentNote: '<new/>', ...change })
+    const before = row('Note', 'n')
+    warning.mockClear()
+    await type('<p>a</p><p>mi</p>')
+    await syncNoteExDataToStore({ notes: ['n'] })
+    await type('<p>a</p><p>mine</p>')
+    expect([row('Note', 'n'), warning.mock.calls.length]).toEqual([before, 1])
+    expect(quitTaskManagerInstance.size()).toBe(1)
+    put('Note', { guid: 'n', contentNote: '<p>theirs</p><p>b</p>', ...end })
+    await syncNoteExDataToStore({ notes: ['n'] })
+    await expect.poll(stored).toMatch(/<p>theirs<\/p><p>mine<\/p>$/)
+  })
+
+  test('an edit of a note whose row is gone has failed, and holds the quit until the user has seen it', async () => {
+    await openStored()
+    file.exec('DELETE FROM Note')
+    warning.mockClear()
+    await type('mine')
+    expect([warning.mock.calls.length, quitTaskManagerInstance.size()]).toEqual([1, 1])
+    unsavedEdits.forget('n')
+    expect(quitTaskManagerInstance.size()).toBe(0)
+  })
+
+  test('under a lock at most one attempt waits behind the one under way', async () => {
+    await openStored()
+    const write = vi.spyOn(noteApi, 'storeEdit')
+    file.exec('BEGIN EXCLUSIVE')
+    const saves = [type('1')]
+    await expect.poll(() => write.mock.calls.length).toBe(1)
+    saves.push(type('2'), type('3'), type('4'))
+    file.exec('COMMIT')
+    await Promise.all(saves)
+    expect([stored(), write.mock.calls.length]).toEqual(['4', 2])
   })
 
   test('a pin during a sync keeps neither the synced text nor itself from showing', async () => {

@@ -9,12 +9,13 @@ import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { localData } from '../cache/local-data'
 import { unsavedEdits } from '../cache/unsaved-edits'
-import { BINNED, ERASED, NOTE_TYPE_HAND_WRITE, type Note } from '../common/records'
+import { isKnownNote } from '../common/obstacles'
+import { BINNED, NOTE_TYPE_HAND_WRITE, type Note } from '../common/records'
 import type { NoteBackup } from '../editor-link'
 import { guidsOf, without } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
 import { refreshLocalDataCountAndTree } from './note-counts'
-import { changeList, isKnownNote } from './note-list'
+import { changeList } from './note-list'
 import { hasReminder } from './note-titles'
 import { updateResourcesToLocalData } from './resources'
 
@@ -32,7 +33,8 @@ export function isNotEmptyNote(note: Partial<Note> = {}): boolean {
 
 /** Resolves with the notes that stay. */
 export async function removeUnTerminatedNotesService(notes: Note[]): Promise<Note[]> {
-  const empty = guidsOf(notes.filter((note) => !isNotEmptyNote(note)))
+  const listedEmpty = guidsOf(notes.filter((note) => !isNotEmptyNote(note)))
+  const empty = isWeb ? listedEmpty : await stillEmpty(listedEmpty)
   if (!empty.length) return notes
   const backups = globalThis.$editor?.noteDataBackup ?? {}
   const toBin = empty.filter((guid) => isNotEmptyNote(backups[guid]?.note))
@@ -57,26 +59,28 @@ export async function removeEmptyListedNotes() {
   if (gone.length) changeList((list) => without(list, gone))
 }
 
-async function deleteStored(remove: string[], blank: string[]) {
+async function deleteStored(remove: string[], erase: string[]) {
   try {
-    const erase = await stillEmpty(blank)
     commonLog(`[笔记] 删除空笔记 remove: ${remove};delete: ${erase}`)
-    const request = () => noteApi.deleteNote({ remove, lastUpdateCount: 1, delete: erase })
-    await unsavedEdits.overtake(erase, { deleted: ERASED }, () =>
-      unsavedEdits.overtake(remove, { deleted: BINNED }, request),
-    )
+    await noteApi.deleteNote({ remove, lastUpdateCount: 1, delete: erase })
   } catch (error) {
     commonLog(`Empty notes could not be deleted: ${errorText(error)}`, 'error')
   }
 }
 
-/** A note that is blank here may have been written in on the phone since it was loaded. */
+/** A note that is blank here may have been written in on the phone since it was loaded. None is, if that can't be told. */
 async function stillEmpty(guids: string[]): Promise<string[]> {
   if (!guids.length) return []
-  await unsavedEdits.write()
-  const stored = await answered(noteApi.findNotes(guids))
-  const written = stored.filter((row) => isNotEmptyNote({ ...row, ...unsavedEdits.of(row.guid), contentLoaded: true }))
-  return guids.filter((guid) => !guidsOf(written).includes(guid))
+  try {
+    await unsavedEdits.write()
+    const stored = await answered(noteApi.findNotes(guids))
+    const isWritten = (row: Note) => isNotEmptyNote({ ...row, ...unsavedEdits.of(row.guid), contentLoaded: true })
+    const written = guidsOf(stored.filter(isWritten))
+    return guids.filter((guid) => !written.includes(guid))
+  } catch (error) {
+    commonLog(`Empty notes could not be looked up: ${errorText(error)}`, 'error')
+    return []
+  }
 }
 
 async function restoreNoteData(guid: string, backup: NoteBackup) {

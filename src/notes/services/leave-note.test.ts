@@ -3,6 +3,7 @@ import { eventBus } from '@/base/event-bus'
 import type { Note } from '../common/records'
 import { noteGlobalData, type NoteEditor, type NoteEditorFields } from '../editor-link'
 import { NOTE_EVENT_BUS_ENUM } from '../events'
+import { syncNoteExDataToStore } from '../sync/apply-changes'
 import { desktopPage, listed, openNote, showList } from '../test-page'
 import { updateCurrentNoteInfo } from './edit-note'
 import { isNotEmptyNote } from './empty-notes'
@@ -33,10 +34,12 @@ test.each<[Partial<Note>, boolean]>([
 
 test('an emptied note goes to the bin as it was opened; one that is empty here and in the database is erased', async () => {
   put('Note', { guid: 'emptied', title: 'Plan', contentNote: 'text' }, { guid: 'blank' }, { guid: 'unopened' })
-  put('Note', { guid: 'synced' })
+  put('Note', { guid: 'synced' }, { guid: 'relayed' })
   await showList()
   await openNote('synced')
-  put('Note', { guid: 'synced', contentNote: 'written on the phone meanwhile' })
+  await syncNoteExDataToStore({ notes: ['relayed'] })
+  const contentNote = 'written on the phone meanwhile'
+  put('Note', { guid: 'synced', contentNote }, { guid: 'relayed', contentNote })
   await openNote('blank')
   await openNote('emptied')
   const noteDataBackup = {
@@ -47,9 +50,9 @@ test('an emptied note goes to the bin as it was opened; one that is empty here a
   showEditor({ noteDataBackup })
   void updateCurrentNoteInfo('content', { title: '', content: '' })
   await saveNoteTaskBeforeLeave()
-  expect(listed()).toEqual(['unopened'])
+  expect(listed().toSorted()).toEqual(['relayed', 'synced', 'unopened'])
   await expect.poll(() => row('Note', 'blank')!.deleted).toBe(-1)
-  expect(row('Note', 'synced')!.deleted).toBe(1)
+  expect([row('Note', 'synced')!.deleted, row('Note', 'relayed')!.deleted]).toEqual([1, 1])
   expect(row('Note', 'emptied')).toMatchObject({ deleted: 0, title: 'Plan', contentNote: 'text' })
 })
 

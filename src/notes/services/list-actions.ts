@@ -6,7 +6,7 @@ import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import { unsavedEdits } from '../cache/unsaved-edits'
 import type { Receipt } from '../common/cloud-sync'
-import { BINNED, type Note } from '../common/records'
+import type { Note } from '../common/records'
 import { getLastUpdateCount, setUpdateCountAfterWrite, spansNotebooks } from '../constants'
 import { byGuid, guidsOf, without } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
@@ -24,7 +24,9 @@ export async function deleteNoteService(guids: string[]) {
   // The cloud's recycle bin must get the notes as the user left them.
   if (isWeb && guids.some((guid) => localData.findNote(guid)?.dirty)) await doSaveAllService()
   const request = { lastUpdateCount: getLastUpdateCount(), delete: [], remove: guids }
-  takeReceipts(await unsavedEdits.overtake(guids, { deleted: BINNED }, () => answered(noteApi.deleteNote(request))))
+  // An edit that is stored afterwards could undo the change.
+  await unsavedEdits.write()
+  takeReceipts(await answered(noteApi.deleteNote(request)))
   localData.removeNoteAndTagsResources(...guids)
   void calendarBatchDelete(guids)
   changeList((list) => afterActionOn(guids, without(list, guids)))
@@ -43,7 +45,8 @@ export function getNextDefaultNote(guid?: string, deleted: string[] = []): Note 
 export async function updateNoteService(guids: string[], noteBookGuid: string) {
   const move = { noteBookGuid, attrUpdateTime: Date.now() }
   const request = { lastUpdateCount: getLastUpdateCount(), syncUp: guids.map((guid) => ({ guid, ...move })) }
-  const reply = await unsavedEdits.overtake(guids, move, () => noteApi.updateNote(request))
+  await unsavedEdits.write()
+  const reply = await noteApi.updateNote(request)
   if (isWeb && !reply) throw new Error('The notes could not be moved')
   const receipts = byGuid(takeReceipts(reply))
 

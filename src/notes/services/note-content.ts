@@ -3,7 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { localData } from '../cache/local-data'
-import { CONTENT_MISSING, NOTE_TYPE_HAND_WRITE, type Note } from '../common/records'
+import { CONTENT_MISSING, NOTE_TYPE_HAND_WRITE, textOf, type Note, type NoteRecord } from '../common/records'
 import { useNoteStore } from '../store/note-store'
 import { getHdwContent } from './handwriting'
 import { changeListedNote, withFields } from './note-list'
@@ -20,17 +20,23 @@ export async function getOneNoteContentService(note: Note): Promise<Note[]> {
   ])
   if (isHandwriting && !hdwContent?.trim()) throw new Error('手写笔记内容为空')
 
-  const { content, ex1 } = typeof reply === 'string' ? { content: reply, ex1: undefined } : (reply ?? {})
   const unsaved = localData.unsavedEdit(note.guid)
   const loaded = {
-    content,
-    ...(unsaved && { content: unsaved.content, title: unsaved.title, contentDigest: unsaved.contentDigest }),
-    contentLoaded: Boolean(unsaved) || ex1 !== CONTENT_MISSING,
+    ...(typeof reply === 'string' ? fromCloud(reply) : fromRow(reply)),
+    ...(unsaved && { ...textOf(unsaved), contentDigest: unsaved.contentDigest }),
     hdwContent,
-    ...(isWeb ? { originContent: content, ex1: CONTENT_LOADED } : { ex1 }),
   }
   Object.assign(localData.findNote(note.guid) ?? {}, loaded)
   return withFields(useNoteStore().noteList, note.guid, loaded).map((each) => ({ ...each }))
+}
+
+const fromCloud = (content: string) => ({ content, originContent: content, ex1: CONTENT_LOADED, contentLoaded: true })
+
+/** Also takes what decides whether the note may be opened: a sync may have changed it since the note was listed. */
+function fromRow(row: NoteRecord) {
+  const { contentDigest, ex1, deleted, encryptType, syncProtocolVersion } = row
+  const state = { ex1, deleted, encryptType, syncProtocolVersion, contentLoaded: ex1 !== CONTENT_MISSING }
+  return { ...textOf(row), contentDigest, ...state }
 }
 
 /** Marks the note's content as not loadable. From then on changes of the note leave its stored content alone. */

@@ -4,7 +4,7 @@
  */
 import { isWeb } from '@/base/common/build'
 import { deepCopy } from '@/base/deep-copy'
-import { NOTE_SYNC_PROTOCOL_VERSION, type Note } from '../common/records'
+import type { Note } from '../common/records'
 import { uniqueByGuid } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
 
@@ -40,10 +40,6 @@ export function displayOrder(): Note[] {
 export const findNoteByGuid = (guid?: string) => deepCopy(useNoteStore().noteList.find((note) => note.guid === guid))
 
 export const iSNoteExisted = (note?: Partial<Note>) => useNoteStore().noteList.some(({ guid }) => guid === note?.guid)
-
-/** False for a note of a newer format than this program knows. */
-export const isKnownNote = (syncProtocolVersion: Note['syncProtocolVersion']) =>
-  Number(syncProtocolVersion ?? 0) <= NOTE_SYNC_PROTOCOL_VERSION
 
 /** The open note stays in a list of search results, though it may be no hit. */
 export const mergedSearchNotesAndActive = (found: Note[], active: Note) =>

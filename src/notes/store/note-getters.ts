@@ -17,16 +17,19 @@ export function sortField(): 'updateTime' | 'createTime' {
 export const hidesEncryptedNotes = () => Boolean(useCommonStore().appInfo?.noteEncryFolderOn)
 
 export function noteGetters(state: NoteState) {
+  /** The user has unlocked the encrypted note itself, or the notebook that is open. */
+  const isUnlocked = (guid: string) => state.decodeNoteGuid === guid || state.notebook.guid === state.decodeNotebookGuid
   const listedActiveNote = () => state.noteList.find(({ guid }) => guid === state.activeNote.guid)
   const activeResources = () => listedActiveNote()?.resources ?? []
 
   return {
+    isUnlocked,
+
     /** {} when the active note isn't listed. A note that is unlocked shows as a plain one. */
     currentNote: computed((): Partial<Note> => {
       const note = listedActiveNote()
       if (!note) return {}
-      const isUnlocked = state.decodeNoteGuid === note.guid || state.notebook.guid === state.decodeNotebookGuid
-      return isUnlocked ? { ...note, encryptType: 0 } : { ...note }
+      return isUnlocked(note.guid) ? { ...note, encryptType: 0 } : { ...note }
     }),
 
     stickyTopList: computed((): Note[] => {

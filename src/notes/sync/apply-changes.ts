@@ -2,10 +2,13 @@
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { uniqueByGuidWithNew } from '@/base/common/records'
+import { answered } from '../api/client'
+import { noteApi } from '../api/note-api'
 import { localData } from '../cache/local-data'
-import type { NoteField } from '../cache/pure-note'
-import type { GoneRecords } from '../common/cloud-sync'
-import { CONTENT_MISSING, ENCRYPTED, LIVE, type Note, type Resource } from '../common/records'
+import { unsavedEdits } from '../cache/unsaved-edits'
+import type { GoneRecords, RecordChanges } from '../common/cloud-sync'
+import { obstacleTo } from '../common/obstacles'
+import { ENCRYPTED, LIVE, textOf, type Note, type Resource } from '../common/records'
 import { DEFAULT_NOTE_PREFIX, ENCRYPTED_NOTES } from '../constants'
 import { noteGlobalData } from '../editor-link'
 import { byGuid, guidsOf } from '../list-helpers'
@@ -15,15 +18,15 @@ import { refreshNotesCountAndBookTree } from '../services/note-counts'
 import { formatResource, formatSingleResource } from '../services/thumbnails'
 import { hidesEncryptedNotes } from '../store/note-getters'
 import { useNoteStore } from '../store/note-store'
-import { vireZuzaDebouceInstance, type NoteChangeSet } from './change-merger'
+import type { NoteChangeSet } from './change-merger'
 import { loadedListTest, refreshLocalDataToStore, touchedNotes } from './publish'
-import { findAllDataFromSqlite, inBatches, type ReadBack } from './read-back'
+import { batchesOf, findAllDataFromSqlite } from './read-back'
 import { calendarBatchBind, calendarBatchDelete } from './reminders'
 
 const REMOTE_FRESH_MS = 150
 
 const isDefault = ({ guid }: { guid: string }) => guid.startsWith(DEFAULT_NOTE_PREFIX)
-const goneNotes = (rows: ReadBack) => [...guidsOf(rows.delete?.notes), ...guidsOf(rows.remove?.notes)]
+const goneNotes = (rows: RecordChanges) => [...guidsOf(rows.delete?.notes), ...guidsOf(rows.remove?.notes)]
 
 export async function syncNoteExDataToStore(changes: NoteChangeSet) {
   const rows = await findAllDataFromSqlite(changes)
@@ -31,68 +34,64 @@ export async function syncNoteExDataToStore(changes: NoteChangeSet) {
   await diffRemoteIncrementAndLocalData(rows)
 }
 
-async function renewReminders(rows: ReadBack) {
+async function renewReminders(rows: RecordChanges) {
   const { notes = [] } = rows
   await calendarBatchDelete([...goneNotes(rows), ...guidsOf(notes)])
   const live = notes.filter(({ deleted }) => deleted === LIVE)
   await calendarBatchBind(live, 'note', 'create')
 }
 
-export async function diffRemoteIncrementAndLocalData(rows: ReadBack) {
+export async function diffRemoteIncrementAndLocalData(rows: RecordChanges) {
   const store = useNoteStore()
-  const notes = touchedNotes(rows)
   const changedPictures = replacedPictures(await formatResource(rows.resources ?? []))
   await deleteSyncDataToLocalDataPC(rows.delete)
   await deleteSyncDataToLocalDataPC(rows.remove)
   localData.noteBooks = uniqueByGuidWithNew([...localData.noteBooks, ...(rows.noteBooks ?? [])])
 
-  const listed = byGuid(await inBatches(guidsOf(notes), getNotesByGuidsService))
-  const gone = new Set(goneNotes(rows))
-  const current = notes
-    .filter((note) => !gone.has(note.guid) || rows.notes?.includes(note))
-    .flatMap((note) => withLaterEdits(note, rows.editedSince?.(note.guid)) ?? [])
-  mergeNotes(current, listed)
+  const belongsToList = loadedListTest()
+  for (const guids of batchesOf(guidsOf(touchedNotes(rows)))) await takeInNotes(guids, belongsToList)
   hideEncryptedNotes()
 
   refreshLocalDataToStore()
-  if (gone.has(store.activeNote.guid ?? '')) store.SET_ACTIVE_NOTE({})
+  if (goneNotes(rows).includes(store.activeNote.guid ?? '')) store.SET_ACTIVE_NOTE({})
   refreshNotesCountAndBookTree()
   for (const picture of changedPictures) reloadThumbnail(picture).catch((error) => commonLog(errorText(error), 'error'))
 }
 
 /**
- * What the user has saved after the row was read is what the database ends up with. After a pin or a move the row's text
- * is still the newest, and must show; after an edit of the text the row must be read anew, after a delete it is of no use.
+ * The rows are read last and taken in at once. The database answers in order, so whatever the user has changed beyond
+ * them is still among the unsaved edits.
  */
-function withLaterEdits(row: Note, edited: NoteField[] = []): Note | undefined {
-  if (!edited.length) return row
-  const cached = localData.findNote(row.guid)
-  if (!cached) return undefined
-  if (edited.includes('content')) return void vireZuzaDebouceInstance.readAgain(row.guid)
-  return { ...row, ...Object.fromEntries(edited.map((field) => [field, cached[field]])) }
-}
-
-/** `listed` has the same notes without their content, but with their tags and resources. */
-function mergeNotes(notes: Note[], listed: Map<string, Note>) {
-  const belongsToList = loadedListTest()
+async function takeInNotes(guids: string[], belongsToList: (note: Note) => boolean) {
+  const listed = byGuid(await getNotesByGuidsService(guids))
+  const rows = (await answered(noteApi.findNotes(guids))).filter(({ deleted }) => deleted === LIVE)
   const places = new Map(localData.notes.map(({ guid }, at) => [guid, at]))
   const merged: Note[] = []
-  for (const note of notes) {
-    const full = listed.get(note.guid)
+  for (const row of rows) {
+    const full = listed.get(row.guid)
     // The account's default note comes back under another guid after a login.
-    const place = places.get(note.guid) ?? (isDefault(note) ? localData.notes.findIndex(isDefault) : -1)
-    if (place >= 0) replaceCachedNote(place, note)
-    else if (full && belongsToList(note)) localData.notes.push(full)
+    const place = places.get(row.guid) ?? (isDefault(row) ? localData.notes.findIndex(isDefault) : -1)
+    if (place >= 0) replaceCachedNote(place, row)
+    else if (full && belongsToList(row)) localData.notes.push(full)
     else continue
     if (full) merged.push(full)
   }
   localData.replaceTagsAndResources(merged)
 }
 
-function replaceCachedNote(place: number, note: Note) {
-  const { guid } = note
-  const contentLoaded = note.content !== undefined && note.ex1 !== CONTENT_MISSING
-  localData.notes[place] = Object.assign(note, { contentLoaded, needUpdate: true })
+function replaceCachedNote(place: number, row: Note) {
+  const { guid } = row
+  const cached = localData.notes[place]!
+  const unsaved = unsavedEdits.of(guid)
+  const obstacle = obstacleTo(row, useNoteStore().isUnlocked(guid))
+  // The text that an edit started from stays until the row takes the edit, or a merge would take old text for new.
+  const keepsText = Boolean(obstacle) || unsaved?.content !== undefined
+  const text = keepsText ? { ...textOf(cached), contentDigest: cached.contentDigest } : { needUpdate: true }
+  const contentLoaded = !obstacle && (keepsText ? cached.contentLoaded : row.content !== undefined)
+  localData.notes[place] = { ...row, needUpdate: cached.needUpdate, ...text, ...unsaved, contentLoaded }
+  if (unsaved && !obstacle) void unsavedEdits.write()
+  if (keepsText) return
+
   noteGlobalData.noteNeedFresh = { guid }
   const editor = globalThis.$editor
   if (!editor || useNoteStore().currentNote.guid !== guid) return
@@ -111,7 +110,7 @@ export async function deleteSyncDataToLocalDataPC(gone?: GoneRecords) {
   if (!gone) return
   localData.filterNoteBooksToLocalData(guidsOf(gone.noteBooks))
   if (guidsOf(gone.notes).includes(useNoteStore().currentNote.guid ?? '')) {
-    await saveNoteTaskBeforeLeave().catch((error: unknown) =>
+    await saveNoteTaskBeforeLeave({ isNeedGetContent: true }).catch((error: unknown) =>
       commonLog(`11 同步saveNoteTaskBeforeLeave error: ${JSON.stringify(errorText(error))}`, 'error'),
     )
   }

@@ -2,37 +2,40 @@
 import { isWeb } from '@/base/common/build'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
-import type { NoteField } from '../cache/pure-note'
-import { unsavedEdits } from '../cache/unsaved-edits'
 import { noRecords, RECORD_KINDS, type GoneRecords, type RecordChanges } from '../common/cloud-sync'
+import { LIVE } from '../common/records'
+import { guidsOf } from '../list-helpers'
+import { getNotesByGuidsService } from '../services/fetch-notes'
 import type { NoteChangeSet } from './change-merger'
 
 /** A thousand notes in one reply are megabytes, which would hold up the main process and the page alike. */
 const ROWS_AT_ONCE = 25
 
-export interface ReadBack extends RecordChanges {
-  /** The fields of a note that the user has changed after it was read: its row here is out of date in them. */
-  editedSince?: (guid: string) => NoteField[]
+export function batchesOf(guids: string[] = []): string[][] {
+  const count = Math.ceil(guids.length / ROWS_AT_ONCE)
+  return Array.from({ length: count }, (_, at) => guids.slice(at * ROWS_AT_ONCE, (at + 1) * ROWS_AT_ONCE))
 }
 
-export async function inBatches<Row>(guids: string[], read: (guids: string[]) => Promise<Row[] | undefined>) {
+async function inBatches<Row>(guids: string[] | undefined, read: (guids: string[]) => Promise<Row[] | undefined>) {
   const rows: Row[] = []
-  for (let at = 0; at < guids.length; at += ROWS_AT_ONCE) {
-    rows.push(...(await answered(read(guids.slice(at, at + ROWS_AT_ONCE)))))
-  }
+  for (const batch of batchesOf(guids)) rows.push(...(await answered(read(batch))))
   return rows
 }
 
-export async function findAllDataFromSqlite(changes: NoteChangeSet): Promise<ReadBack> {
+/** The notes come without their content: it is read when it can be taken in at once. */
+export async function findAllDataFromSqlite(changes: NoteChangeSet): Promise<RecordChanges> {
   if (isWeb) return { ...noRecords(), delete: noRecords(), remove: noRecords() }
+  const notes = await inBatches(changes.notes, getNotesByGuidsService)
+  const live = guidsOf(notes.filter(({ deleted }) => deleted === LIVE))
+  const gone = [...(changes.remove?.notes ?? []), ...(changes.notes ?? [])].filter((guid) => !live.includes(guid))
   return {
-    editedSince: unsavedEdits.watch(),
-    noteBooks: await inBatches(changes.noteBooks ?? [], noteApi.findNoteBooks),
-    notes: await inBatches(changes.notes ?? [], noteApi.findNotes),
-    tags: await inBatches(changes.tags ?? [], noteApi.findTags),
-    resources: await inBatches(changes.resources ?? [], noteApi.findResources),
+    noteBooks: await inBatches(changes.noteBooks, noteApi.findNoteBooks),
+    notes,
+    tags: await inBatches(changes.tags, noteApi.findTags),
+    resources: await inBatches(changes.resources, noteApi.findResources),
     delete: asRecords(changes.delete),
-    remove: asRecords(changes.remove),
+    // The service reports a note as changed also when it has binned it, or removed its row.
+    remove: asRecords({ ...changes.remove, notes: gone }),
   }
 }
 

@@ -1,7 +1,8 @@
 /** Single notes with their content, and the row of notes settings. */
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import type { ResultOf } from '../../common/database-methods'
-import { isSameText, LIVE, type Note, type NoteRow, type NoteUserInfo } from '../../common/records'
+import { obstacleTo } from '../../common/obstacles'
+import { isSameText, LIVE, textOf, type Note, type NoteRow, type NoteUserInfo } from '../../common/records'
 import { failAs, LIST, omit, pick, printFailure, type Methods } from './methods'
 import { toNoteRecord, toNoteRow } from './record-forms'
 
@@ -55,12 +56,19 @@ export const noteWrites = {
     return writeEdit(this, note)
   },
 
-  note_updateNoteIfUnchanged({ note, expected }) {
+  note_storeEdit({ note, expected, isUnlocked }) {
     return this.transaction(async () => {
       const row = await this.find<NoteRow>('Note', note.guid, 'guid')
-      if (row && !isSameText(toNoteRecord(row), expected)) return { isStored: false }
+      const isTextEdit = note.content !== undefined
+      // An edit that gives a missing content up says so in its own `ex1`.
+      const obstacle = obstacleTo(row && { ...row, ex1: note.ex1 ?? row.ex1 }, isUnlocked)
+      // The recycle bin also takes the last text of a note, which may be recovered.
+      const isRefused = isTextEdit ? obstacle && obstacle !== 'binned' : obstacle === 'gone'
+      if (isRefused) return { isStored: false, obstacle }
+      const stored = toNoteRecord(row!)
+      if (isTextEdit && expected && !isSameText(stored, expected)) return { isStored: false, stored: textOf(stored) }
       await writeEdit(this, note)
-      return { isStored: true }
+      return { isStored: true, obstacle }
     })
   },
 

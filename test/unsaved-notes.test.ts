@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { putRow } from '../stand-ins/sync-service/note-tables.ts'
+import { startWithNotes } from './notes-program.ts'
+
+let notes: Awaited<ReturnType<typeof startWithNotes>>
+beforeAll(async () => {
+  notes = await startWithNotes((database) => {
+    for (const guid of ['gone', 'missing', 'locked'])
+      putRow(database, 'Note', { guid, contentNote: '<p>one</p><p>two</p>', deleted: 1, noteBookGuid: '0' })
+  })
+})
+afterAll(() => notes.stop())
+
+const stored = (guid: string) =>
+  notes.database.prepare('SELECT contentNote FROM Note WHERE guid = ?').get(guid)?.contentNote
+
+/** With the caret at its end. */
+async function openNote(guid: string) {
+  const { page } = notes.program
+  await page.evaluate(`location.hash = '/note/editor?guid=${guid}'`)
+  await page.waitForSelector('.note-editor [role=toolbar]', { visible: true })
+  const frame = await (await page.$('.note-editor iframe'))!.contentFrame()
+  await frame.locator('p::-p-text(two)').click()
+  await page.keyboard.press('End')
+  return { page, paragraphs: () => frame.$$eval('body > p', (found) => found.map((each) => each.textContent)) }
+}
+
+test('a note whose row is gone says so, and keeps the text on the screen until it is left', async () => {
+  const { page, paragraphs } = await openNote('gone')
+  await notes.service.notes.setState('gone', 'gone', false)
+  await page.keyboard.type(' mine')
+  await page.click('.note-editor__back')
+  await page.waitForSelector('[role=alert]::-p-text(deleted on another device)')
+  await page.keyboard.type(' lost')
+  expect(await paragraphs()).toEqual(['one', 'two mine'])
+  await page.click('.note-editor__back')
+  await page.waitForSelector('.note-editor', { hidden: true })
+})
+
+test('a note whose content has gone takes no keys until it is back, with what was typed before', async () => {
+  const { page, paragraphs } = await openNote('missing')
+  await notes.service.notes.setState('missing', 'missing', false)
+  await page.keyboard.type(' mine')
+  await page.waitForSelector('[role=alert]::-p-text(isn’t on this computer yet)')
+  await page.keyboard.type(' lost')
+  await notes.service.notes.bring([{ guid: 'missing', ex1: '', contentNote: '<p>theirs</p><p>two</p>' }])
+  await expect.poll(paragraphs).toEqual(['theirs', 'two mine'])
+  expect(stored('missing')).toMatch(/<p>theirs<\/p><p>two mine<\/p>$/)
+  await page.waitForSelector('[role=alert]', { hidden: true })
+})
+
+test('"Save and exit" exits when the text is stored, and asks again while it is not', async () => {
+  const { page } = await openNote('locked')
+  const lock = notes.service.notes.holdLock(8000)
+  await page.keyboard.type(' mine')
+  await notes.program.shown('tray', 'menu', 1, 'click')
+  const save = 'button::-p-text(Save and exit)'
+  await page.locator(save).click()
+  await page.waitForSelector(save, { hidden: true })
+  await page.waitForSelector(save, { visible: true })
+  await lock
+  await notes.program.exited
+  expect(stored('locked')).toContain('two mine')
+})
