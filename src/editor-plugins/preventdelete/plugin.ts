@@ -91,11 +91,13 @@ function deleteEmptyParagraph(editor: Editor): boolean {
 }
 
 function refusesDeletion(editor: Editor, event: KeyboardEvent): boolean {
-  const { startContainer: start, startOffset, collapsed } = editor.selection.getRng()
+  const { startContainer: start, startOffset, endContainer: end, collapsed } = editor.selection.getRng()
   if (!collapsed) {
     const isBlockSelected = editor.selection.getNode().matches('[contenteditable="false"][data-mce-selected]')
     if (isBlockSelected) return editor.selection.getNode().matches(`${TITLE_BLOCK}, ${CONFIG_BLOCK}`)
-    return matches(start, `${PROTECTED}:not(p)`)
+    // All of the text in a protected field, such as a table cell, may go: the field stays.
+    const isFieldText = matches(start, '[contenteditable="true"]') && start.contains(end)
+    return matches(start, `${PROTECTED}:not(p)`) && !isFieldText
   }
   const previous = previousElementSibling(start)
   if (startOffset === 0 && (matches(start, PROTECTED) || matches(previous, PROTECTED))) {

@@ -1,4 +1,5 @@
 /** Elements, geometry and pointer state for the table block. */
+import { zoomOfPage } from '../shared/page-zoom'
 
 export interface TableSize {
   rows: number
@@ -21,7 +22,12 @@ export function buildElement<K extends keyof HTMLElementTagNameMap>(
 export const boxStyleText = (left: number, top: number, width: number, height: number) =>
   `left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px;`
 
-export const rectOf = (element: Element) => element.getBoundingClientRect()
+/** In the pixels that styles are written in. On a zoomed page they are larger than those that are measured. */
+export function rectOf(element: Element): DOMRect {
+  const { x, y, width, height } = element.getBoundingClientRect()
+  const zoom = zoomOfPage(element.ownerDocument)
+  return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom)
+}
 
 export const closestTable = (element?: Element | null) => element?.closest('table')
 export const isSameTable = (a?: Element | null, b?: Element | null) => closestTable(a) === closestTable(b)

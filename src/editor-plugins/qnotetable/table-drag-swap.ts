@@ -2,6 +2,7 @@
 import { clamp } from '@vueuse/core'
 import type { Editor } from 'hugerte'
 import { delegateEvent, later } from '../shared/events'
+import { zoomOf } from '../shared/page-zoom'
 import { ACTIVE, PLUS_BUTTON } from './class-names'
 import { TableSelectionType, type LineType } from './controls'
 import { lineTypeOf } from './pointer'
@@ -57,6 +58,12 @@ export class TableDragSwap {
     return this.editor.getDoc().documentElement
   }
 
+  /** In the same pixels as `rectOf`. */
+  private pointerOf({ clientX, clientY }: MouseEvent) {
+    const zoom = zoomOf(this.editor)
+    return { x: clientX / zoom, y: clientY / zoom }
+  }
+
   private onMouseDown(button: HTMLElement, event: MouseEvent) {
     this.onMouseUp()
     const { tableInstance: table } = this.tableElement
@@ -72,14 +79,14 @@ export class TableDragSwap {
       this.isDragging = true
       table.htmlElement.classList.add('dragging')
     })
-    this.drag = { dirction: type, table, startPos: { x: event.clientX, y: event.clientY }, label, line, timer }
+    this.drag = { dirction: type, table, startPos: this.pointerOf(event), label, line, timer }
   }
 
   private onMouseMove(event: MouseEvent) {
     const { drag } = this
     if (!drag || !this.isDragging) return
     if (!isPrimaryButtonDown(event)) return this.onMouseUp()
-    const { clientX: x, clientY: y } = event
+    const { x, y } = this.pointerOf(event)
     if (drag.targetIdx === undefined && !isDraggingMove(drag, x, y)) return
     showBorderLine(drag, x, y)
     placeLabel(drag, x, y)

@@ -151,6 +151,14 @@ test('the cut keys and the menu’s paste work on selected cells', async () => {
   await expect.poll(cells).toBe(',/a,b')
 })
 
+test.each(['Tab', 'Control+a'])('Backspace empties a cell that is wholly selected by %s', async (keys) => {
+  await load(table('a,a'))
+  await frame.click(`${cell(0, 0)} > div`)
+  await press(keys, 'Backspace')
+  await type('b')
+  expect(await cells()).toBe(keys === 'Tab' ? 'a,b' : 'b,a')
+})
+
 test('Delete empties the selected cells, then deletes their lines, and at last the table', async () => {
   await load(`<p>text</p>${table('a,b/c,d')}`)
   await selectLine('row', 0)
@@ -177,6 +185,35 @@ test('rows and columns are moved by their bar, and the selection follows', async
   expect(await cells()).toBe('2,B/3,C/1,A/4,D')
   await press('Control+z', 'Control+z')
   expect([await cells(), await selected()]).toEqual(['A,1/B,2/C,3/D,4', ''])
+})
+
+test('the frame, the bars and the drop line follow a zoomed page', async () => {
+  await load(table('a,b/c,d/e,f'))
+  await press('Control+=', 'Control+=')
+  await selectLine('row', 1)
+  await pause(MOVE_MS)
+  const box = (selector: string) =>
+    frame.evaluate(`{
+      const { left, top, right, bottom } = document.querySelector('${selector}').getBoundingClientRect();
+      [left, top, right, bottom].map((side) => Math.round(side / 5))
+    }`) as Promise<number[]>
+  const [row, button, line] = [
+    await box('tr:nth-child(2)'),
+    await box(BUTTONS.row),
+    await box('.tc-toolbar_highlightline:nth-child(4)'),
+  ]
+  expect([button[1], button[3]]).toEqual([row[1], row[3]])
+  expect([line[0], line[2], line[3]]).toEqual([row[0], row[2], row[3]])
+
+  const start = await middleOf(BUTTONS.row)
+  await page.mouse.move(start.x, start.y)
+  await page.mouse.down()
+  const end = await middleOf(cell(0, 0))
+  await page.mouse.move(end.x, end.y - 5)
+  const [dropLine, target] = [await box('.drag-table-line'), await box('tr')]
+  expect(Math.abs(dropLine[1]! - target[1]!)).toBeLessThanOrEqual(1)
+  await page.mouse.up()
+  expect(await cells()).toBe('c,d/a,b/e,f')
 })
 
 test('a table from a spreadsheet is pasted with its texts', async () => {
