@@ -9,7 +9,8 @@ import { showFile } from './guid-to-url'
 
 const WAITING = '[data-file-uid]:is(.prehide, .prehide *, :not([data-file-done="1"]))'
 
-export function restoreFileBlocks(editor: Editor) {
+/** A file that is still on its way finds its block as it left it. */
+export function restoreFileBlocks(editor: Editor, isOnItsWay: (uid: string) => boolean) {
   const waiting = findInNote(editor, WAITING)
   for (const resource of waiting) {
     const uid = resource.dataset.fileUid!
@@ -18,6 +19,7 @@ export function restoreFileBlocks(editor: Editor) {
     const { fileDone, guid, filename } = resource.dataset
     const resolved = editor.uploadSuccessStore[uid]
     if (resource.matches('video')) showVideoFacts(editor, uid)
+    if (isOnItsWay(uid)) continue
     if (fileDone !== '1') removeFileBlock(editor, uid)
     else if (resolved) void showFile(editor, { uid, guid }, { origin: resolved.src, thumb: '' })
     else fire(editor, 'GuidToURL', { uid, guid, filename })

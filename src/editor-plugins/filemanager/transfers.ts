@@ -98,6 +98,10 @@ export class Transfers {
     this.editor.getContent()
   }
 
+  isRunning(uid: string): boolean {
+    return [...this.running].some((block) => block.uid === uid)
+  }
+
   /** After an undo, or when the note is left: tells of every file whose block didn't live to see it stored. */
   reportAbandoned() {
     for (const block of this.running) {

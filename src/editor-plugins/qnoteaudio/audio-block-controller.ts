@@ -10,8 +10,8 @@ import { makeResourceFileName } from '../shared/file-names'
 import { checkFileSize } from '../shared/limits'
 import { option } from '../shared/options'
 import { fileManager } from '../shared/resources'
-import { playbackView, RECORDING_VIEW } from './audio-block'
-import { showDuration } from './playback'
+import { RECORDING_VIEW } from './audio-block'
+import { showDuration, showPlaybackView } from './playback'
 import { AudioRecorderAdapter, hasAudioInput, RecorderState } from './recorder'
 
 export const NO_MICROPHONE_TEXT = '无可用麦克风'
@@ -85,7 +85,7 @@ export class AudioBlockController {
       'data-createdate': createdate,
       'data-index': index,
     })
-    this.changeView((view) => (view.outerHTML = playbackView(name, createdate, formatDuration(0))))
+    showPlaybackView(editor, id)
     this.setRecording(false)
     try {
       await this.store(new File([await recorder.end()], filename, { type: 'audio/mpeg' }), announce)

@@ -6,7 +6,7 @@ import { addressesOf, storedFileOf } from '../filemanager/stored-files'
 import { formatDuration } from '../shared/display-texts'
 import { closest, findInNote, getAttr } from '../shared/dom'
 import { escapeHtml } from '../shared/markup'
-import { BLOCK, PAUSE_BUTTON, PLAYBACK_VIEW, RESUME_BUTTON } from './audio-block'
+import { BLOCK, PAUSE_BUTTON, PLAYBACK_VIEW, playbackView, RECORDING_VIEW, RESUME_BUTTON } from './audio-block'
 
 export const SLIDER = `${BLOCK} .progress input`
 const TOGGLE = '.audio-status-playing > [role="button"]'
@@ -20,6 +20,15 @@ function changePart(editor: Editor, id: string, selector: string, change: (part:
 
 export function showDuration(editor: Editor, id: string, ms: number) {
   changePart(editor, id, 'h2.audio-ready__duration', (label) => label.replaceChildren(formatDuration(ms, 'ms')))
+}
+
+/** Answers false for a recording that hasn't ended. */
+export function showPlaybackView(editor: Editor, id: string): boolean {
+  const { 'data-name': name, 'data-createdate': date, 'data-duration': ms } = editor.resourceDataStore[id] ?? {}
+  if (!date) return false
+  const length = ms ? formatDuration(Number(ms), 'ms') : formatDuration(0)
+  changePart(editor, id, RECORDING_VIEW, (view) => (view.outerHTML = playbackView(String(name), Number(date), length)))
+  return true
 }
 
 /** Gives the block a new player; undefined when the block is gone or its file has no address. */

@@ -11,7 +11,15 @@ import { checkBlockWeightLimit } from '../shared/limits'
 import { recoverFailedResources } from '../shared/resources'
 import { BLOCK, buildAudioBlock, newAudioId, RECORDING_VIEW } from './audio-block'
 import { LOST_TEXT, NO_MICROPHONE_TEXT, type AudioBlockController } from './audio-block-controller'
-import { audioPause, changeToReadyStatus, idOf, listenAudioProgress, pauseAllRecordings, play } from './playback'
+import {
+  audioPause,
+  changeToReadyStatus,
+  idOf,
+  listenAudioProgress,
+  pauseAllRecordings,
+  play,
+  showPlaybackView,
+} from './playback'
 import { protectRunningRecording } from './protection'
 import { hasAudioInput } from './recorder'
 import { AudioRegistry } from './registry'
@@ -129,13 +137,17 @@ function forgetRemovedBlocks(editor: Editor) {
   editor.metaDataAudioMedia.pruneAudioRegistry()
 }
 
-/** No recording goes on through an undo or a redo, and nothing goes on playing. */
+/**
+ * No recording goes on through an undo or a redo, and nothing goes on playing. A level that was taken during a recording
+ * shows it as running, also when it has ended since.
+ */
 function settleAfterUndo(editor: Editor) {
   const registry = editor.metaDataAudioMedia
   reportInterruption(editor)
   toReadyOnlyStatus(editor)
   registry.adoptBlocks()
-  for (const view of findInNote(editor, RECORDING_VIEW)) registry.find(idOf(view))?.clear()
+  for (const id of findInNote(editor, RECORDING_VIEW).map(idOf))
+    if (!showPlaybackView(editor, id)) registry.find(id)?.clear()
   registry.pruneAudioRegistry()
   for (const view of findInNote(editor, `${BLOCK} .playing`)) changeToReadyStatus(editor, idOf(view))
 }

@@ -1,13 +1,14 @@
 /** A recording in progress can't be deleted by a key, or be part of a selection. */
 import type { Editor } from 'hugerte'
-import { findInNote } from '../shared/dom'
+import { FILLER, findInNote } from '../shared/dom'
 import { showMessage } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
+import { after, before, isBefore, rangeBetween } from '../shared/points'
 import { BLOCK, RECORDING_VIEW } from './audio-block'
 
 export function protectRunningRecording(editor: Editor) {
   const refuseDeletion = (event: KeyboardEvent) => {
-    if (!isDeleteKey(event) || !selectedRecording(editor)) return
+    if (!isDeleteKey(event) || !(selectedRecording(editor) ?? recordingAtCaret(editor, event.key === 'Delete'))) return
     event.preventDefault()
     event.stopImmediatePropagation()
     showMessage(editor, 'warning', '录音未完成，无法删除')
@@ -25,8 +26,24 @@ export function protectRunningRecording(editor: Editor) {
   })
 }
 
+const runningRecordings = (editor: Editor) => findInNote(editor, `${BLOCK}:has(> ${RECORDING_VIEW})`)
+
 function selectedRecording(editor: Editor): HTMLElement | undefined {
   const range = editor.selection.getRng()
-  if (range.collapsed) return undefined
-  return findInNote(editor, `${BLOCK}:has(> ${RECORDING_VIEW})`).find((block) => range.intersectsNode(block))
+  return range.collapsed ? undefined : runningRecordings(editor).find((block) => range.intersectsNode(block))
+}
+
+/** The one that the key would reach: between it and the caret there is only the end or the start of the caret's line. */
+function recordingAtCaret(editor: Editor, isForward: boolean): HTMLElement | undefined {
+  const { startContainer: node, startOffset: offset } = editor.selection.getRng()
+  return runningRecordings(editor).find((block) => {
+    if (isBefore(before(block), { node, offset }) === isForward) return false
+    const gap = isForward ? rangeBetween({ node, offset }, before(block)) : rangeBetween(after(block), { node, offset })
+    const passed = gap.cloneContents()
+    return (
+      !passed.textContent.replaceAll(FILLER, '') &&
+      !passed.querySelector('[data-qnote-tag]') &&
+      passed.querySelectorAll('p, li').length <= 1
+    )
+  })
 }

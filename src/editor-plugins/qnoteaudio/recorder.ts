@@ -61,7 +61,8 @@ export class AudioRecorderAdapter {
       this.stream.getAudioTracks()[0]?.addEventListener('ended', this.onMicrophoneLost)
       this.context!.createMediaStreamSource(this.stream).connect(this.tap!)
     }
-    void this.context!.resume()
+    // A recording that ends at once closes the context before it runs.
+    this.context!.resume().catch(() => undefined)
     this.state = RecorderState.Recording
   }
 

@@ -156,6 +156,31 @@ test('a running recording is not deleted by a key', async () => {
   await expect.poll(content).toContain('<qnote-audio ')
 })
 
+test('Delete at the end of the line above leaves a running recording alone', async () => {
+  await record()
+  await frame.click('body > p')
+  await press('End', 'Delete')
+  expect([await hasBlock(), await messages()]).toEqual([true, ['录音未完成，无法删除']])
+  await fire('cancelRecordingAudio')
+  await expect.poll(content).toContain('<qnote-audio ')
+})
+
+test('an undo of what was typed during a recording keeps the recording', async () => {
+  await record()
+  await frame.click('body > p:last-of-type')
+  await press('End', 'Enter')
+  await type('one')
+  await press('Enter')
+  await click('end')
+  await expect.poll(content).toContain('<qnote-audio ')
+  await pause(350)
+  await press('Control+z', 'Control+z')
+  await pause(50)
+  expect(await content()).toMatch(/<qnote-audio name="录音1" .*duration="[1-9]\d+"/)
+  expect(await frame.$('.status-recording')).toBeNull()
+  expect(await messages()).toEqual([])
+})
+
 test('a recorder that fails to stop is told of', async () => {
   await record()
   await page.evaluate(`AudioContext.prototype.suspend = () => Promise.reject(new Error('stuck')), 0`)
