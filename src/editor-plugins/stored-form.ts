@@ -3,7 +3,7 @@ import type { AstNode, Editor } from 'hugerte'
 import { settleEdgeBlanks } from './edge-blanks'
 import { parseNoteXml } from '@/notes/text/parse-xml'
 import { isActiveAttribute } from './shared/active-content'
-import { FILLER, findAll, isElement, rename, unwrap } from './shared/dom'
+import { FILLER, findAll, isElement, LIST, matches, paragraphHasContent, rename, TRANSIENT, unwrap } from './shared/dom'
 import { fire } from './shared/events'
 import { createNode, descendants } from './shared/markup'
 import { NOTE_ELEMENTS } from './shared/note-elements'
@@ -13,6 +13,7 @@ const NOTE_SELECTOR = NOTE_ELEMENTS.join()
 const FOREIGN_BLOCK =
   'div, h1, h2, h3, h4, h5, h6, pre, blockquote, address, center, section, article, main, header, footer, aside, nav, ' +
   'figure, figcaption, details, summary, fieldset, table, caption, thead, tbody, tfoot, tr, td, th, li, dt, dd'
+const SAVED_AT_TOP_LEVEL = `p, ${LIST}, [data-qnote-tag], [data-mce-type], ${TRANSIENT}`
 const SHELTER_PREFIX = 'qnote-sheltered.'
 
 export function keepStoredForm(editor: Editor) {
@@ -32,8 +33,13 @@ export function keepStoredForm(editor: Editor) {
   editor.on('PreProcess', ({ node, selection }) => {
     shelterAttributes(node)
     // A selection's edges are not those of a line.
-    if (!selection) settleEdgeBlanks(editor, node)
+    if (selection) return
+    saveStraysAsParagraphs(node)
+    settleEdgeBlanks(editor, node)
   })
+
+  // The engine gives a new line the attributes of the one above, but an id names one paragraph.
+  editor.on('NewBlock', ({ newBlock }) => newBlock.removeAttribute('vid'))
 
   editor.on('PreInit', () => {
     for (const parser of [editor.parser, editor.serializer]) parser.addNodeFilter(NOTE_SELECTOR, restoreAttributes)
@@ -44,7 +50,7 @@ export function keepStoredForm(editor: Editor) {
   })
 }
 
-function turnForeignBlocksIntoParagraphs(root: HTMLElement) {
+function turnForeignBlocksIntoParagraphs(root: Element) {
   let node = root.firstChild
   while (node) {
     if (!isElement(node) || !node.matches(FOREIGN_BLOCK) || node.matches('[data-qnote-tag], [data-mce-bogus]')) {
@@ -54,6 +60,21 @@ function turnForeignBlocksIntoParagraphs(root: HTMLElement) {
       unwrap(node)
       node = first
     } else node = rename(node, 'p').nextSibling
+  }
+}
+
+/** Text that the browser, the engine or a plug-in has left outside the lines shows like any other. */
+function saveStraysAsParagraphs(root: Element) {
+  const isInPlace = (node: Node) => matches(node, SAVED_AT_TOP_LEVEL) || node.nodeName.startsWith('QNOTE-')
+  for (const stray of [...root.children]) if (!isInPlace(stray) && !paragraphHasContent(stray)) stray.remove()
+  turnForeignBlocksIntoParagraphs(root)
+  let line: Element | undefined
+  for (const node of [...root.childNodes]) {
+    if (isInPlace(node) || !node.textContent!.trim()) line = undefined
+    else {
+      if (!line) node.before((line = root.ownerDocument.createElement('p')))
+      line.append(node)
+    }
   }
 }
 

@@ -3,6 +3,7 @@ import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, MARKER, SYMBOL } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
+import { ignoreDrawingInUndo } from '../shared/undo-holds'
 
 const TAB_TEXT = '\u00A0\u00A0'
 
@@ -58,6 +59,11 @@ export function keepCaretOffMarkers(editor: Editor) {
     if (closest(target, `qnote-underline, ${MARKER}`)) setEditable(false)
   })
   editor.on('mouseup', () => setEditable(true), true)
+  ignoreDrawingInUndo(editor, {
+    hint: 'plugin-qnotefont',
+    selector: MARKER,
+    essence: ({ dataset }) => `[font ${dataset.fontType} ${dataset.popoverColor} ${dataset.position}]`,
+  })
   editor.on('NodeChange', ({ element }) => {
     const marker = closest(element.parentNode, MARKER)
     if (marker) setCaretBefore(editor, marker)

@@ -1,7 +1,6 @@
 /** The first plug-in: what concerns the note as a whole and belongs to no single block. */
 import type { Editor } from 'hugerte'
 import { colourToKey } from '../shared/colours'
-import { LIST } from '../shared/dom'
 import { dragBlocks } from './dragging/block-drag'
 import { dragTools } from './dragging/tool-drag'
 import { addExport } from './export'
@@ -20,7 +19,6 @@ export default function qnotebase(editor: Editor) {
   answerHost(editor)
   addExport(editor)
   editor.on('PreInit', () => writeFontsAsSpans(editor))
-  editor.on('BeforeGetContent', () => markStrays(editor))
   editor.on('init', () => {
     markPlatform(editor.getBody())
     openLinksThroughHost(editor)
@@ -39,15 +37,6 @@ function writeFontsAsSpans(editor: Editor) {
       node.attr({ vcolor: colourToKey(editor, node.attr('color')), color: null, face: null, size: null })
     }
   })
-}
-
-/** What the browser or a plug-in has left at the top level is never saved. */
-function markStrays(editor: Editor) {
-  for (const element of editor.getBody().children) {
-    const belongs =
-      element.matches(`p, ${LIST}, [data-qnote-tag], [data-mce-type]`) || element.localName.includes('qnote-')
-    if (!belongs) element.setAttribute('data-mce-bogus', 'all')
-  }
 }
 
 function markPlatform(body: HTMLElement) {

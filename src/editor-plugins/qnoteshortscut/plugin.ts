@@ -22,6 +22,15 @@ const ALIGNMENTS = [
   ['r', 'JustifyRight', '17'],
 ] as const
 
+/**
+ * Keys of the engine that the note editor has no use for: they make headings and other blocks that a note can't hold,
+ * print the page, and look for the engine's own menus.
+ */
+const UNWANTED = [
+  ...['1', '2', '3', '4', '5', '6', '7', '8', '9'].map((digit) => `access+${digit}`),
+  ...['meta+p', 'alt+F9', 'alt+F10', 'alt+F11'],
+]
+
 export default function qnoteshortscut(editor: Editor) {
   const report = (type: string) => sendTask(editor, 'SHORTCUT_FINISH', { type })
   const bind = (keys: string, type: string, action: () => void) =>
@@ -30,8 +39,14 @@ export default function qnoteshortscut(editor: Editor) {
       action()
     })
 
+  function cut() {
+    cutSelection(editor)
+    fire(editor, 'qnoteshortcut')
+  }
+
   // The engine binds some of these keys while it starts, and the last binding holds.
   editor.on('init', () => {
+    for (const keys of UNWANTED) editor.shortcuts.remove(keys)
     for (const [keys, command, type] of TEXT_STYLES) {
       bind(
         keys,
@@ -41,10 +56,16 @@ export default function qnoteshortscut(editor: Editor) {
     }
     for (const [keys, command, type] of ALIGNMENTS) bind(keys, type, () => editor.execCommand(command))
     bind('c', '1', () => copySelection(editor))
-    bind('x', '2', () => {
-      cutSelection(editor)
-      fire(editor, 'qnoteshortcut')
-    })
+    bind('x', '2', cut)
+  })
+
+  // The other keys for a cut on Windows.
+  editor.on('keydown', (event) => {
+    if (event.key !== 'Delete' || !event.shiftKey || event.ctrlKey || event.altKey || event.metaKey) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    report('2')
+    cut()
   })
 
   editor.on('keydown', ({ key, ctrlKey, metaKey, shiftKey }) => {

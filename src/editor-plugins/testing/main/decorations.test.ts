@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { centreOf, choose, clickOn, shortContent, undoesTo } from './styles'
+import { centreOf, choose, clickOn, settle, shortContent, undoesTo } from './styles'
 import {
   compose,
   content,
@@ -244,6 +244,15 @@ describe('the selection handles', () => {
     await run('Undo')
     expect(await bold()).toBe('oo oo o')
   })
+})
+
+test('a look at the popover of a decoration is no undo step', async () => {
+  await load(stored('<p>({a})</p>'))
+  await clickOn('qnote-underline', 'right')
+  await settle()
+  await press('Escape')
+  await page.evaluate(() => void editor.undoManager.add())
+  expect(await page.evaluate(() => editor.undoManager.hasUndo())).toBe(false)
 })
 
 test('a drag from an empty line up into the title selects whole blocks and stops below the title', async () => {

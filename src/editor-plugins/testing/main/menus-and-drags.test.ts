@@ -20,6 +20,14 @@ describe('shortcuts', () => {
     expect(await reports('SHORTCUT_FINISH')).toEqual([{ type }])
   })
 
+  test('Shift+Delete cuts, also in a list', async () => {
+    await load('<ul><li>a[b]c</li></ul>')
+    await press('Shift+Delete')
+    expect(await content()).toBe('<ul><li>ac</li></ul>')
+    await expect.poll(clipboardText).toContain('b')
+    expect(await reports('SHORTCUT_FINISH')).toEqual([{ type: '2' }])
+  })
+
   test.each([
     ['Control+x', '<p>a^</p>'],
     [

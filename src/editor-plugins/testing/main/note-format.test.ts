@@ -67,10 +67,10 @@ test('active content neither runs nor is saved', async () => {
   expect(await page.evaluate(() => 'attacked' in globalThis || 'alt' in globalThis)).toBe(false)
 })
 
-test('what strays to the top level is not saved', async () => {
+test('text that strays to the top level is saved as lines', async () => {
   await load('<p>a</p>')
-  await frame.evaluate(`document.body.insertAdjacentHTML('beforeend', '<div>stray</div>')`)
-  expect(await content()).toBe('<p>a</p>')
+  await frame.evaluate(`document.body.insertAdjacentHTML('beforeend', '<h1>b</h1>c <i>d</i><div><p>e</p>f</div><hr>')`)
+  expect(await content()).toBe('<p>a</p><p>b</p><p>c <em>d</em></p><p>e</p><p>f</p>')
 })
 
 test('a note takes nothing over from the one before', async () => {
