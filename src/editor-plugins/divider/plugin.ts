@@ -2,7 +2,6 @@
 import type { AstNode, Editor } from 'hugerte'
 import { readApplyToAll } from '../shared/apply-to-all'
 import { addBlockSerializer, parseBlock, serializeEachSafely } from '../shared/blocks'
-import { setCaretAfter } from '../shared/caret'
 import { colourToKeyOrDefault, defaultColourKey } from '../shared/colours'
 import { insertBlockHtml } from '../shared/decoration-caret'
 import { findInNote } from '../shared/dom'
@@ -125,9 +124,7 @@ function insertDivider(editor: Editor, type: string) {
   later(editor, INSERTION_MS, () => body.classList.remove('hideCaret'))
   insertBlockHtml(editor, dividerTemplate(editor, { type: type || 'line', size, color, uuid }))
 
-  const inserted = body.querySelector(`[data-divider-uid="${uuid}"]`)
-  inserted?.animate({ scale: [0.3, 1] }, INSERTION_MS)
-  later(editor, 0, () => inserted?.isConnected && setCaretAfter(editor, inserted))
+  body.querySelector(`[data-divider-uid="${uuid}"]`)?.animate({ scale: [0.3, 1] }, INSERTION_MS)
 }
 
 function openDividerPopover(editor: Editor, element: HTMLElement, clientX: number) {

@@ -1,7 +1,5 @@
 /** The one place where the blocks of a note reach the page's file services. */
 import type { Editor } from 'hugerte'
-import { setCaretAfter } from '../shared/caret'
-import { TRANSIENT } from '../shared/dom'
 import { later, listen } from '../shared/events'
 import { checkFileSize } from '../shared/limits'
 import { fileManager } from '../shared/resources'
@@ -46,7 +44,6 @@ export default function filemanager(editor: Editor) {
     transfers.reportAbandoned()
   })
   editor.on('remove', () => transfers.reportAbandoned())
-  editor.on('SetContent', ({ selection }) => void (selection && leaveInsertedBlock(editor)))
 
   editor.on('BeforeAddUndo', (event) => {
     if (editor.UploadFile || editor.audioUploading || editor.audiosaving) event.preventDefault()
@@ -59,21 +56,8 @@ export default function filemanager(editor: Editor) {
   })
   editor.on('Undo Redo', () => {
     later(editor, 0, () => {
-      restoreFileBlocks(editor)
+      restoreFileBlocks(editor, (uid) => transfers.isRunning(uid))
       transfers.reportAbandoned()
     })
   })
-}
-
-/** The engine selects a block that it has inserted, and the next key, file or recording would take its place. */
-function leaveInsertedBlock(editor: Editor) {
-  const block = editor.selection.getNode()
-  if (!block.matches('[contenteditable="false"][data-qnote-tag]:is([data-file-uid], :has([data-file-uid]))')) return
-  if (block.parentNode !== editor.getBody()) return setCaretAfter(editor, block)
-  let line = block.nextElementSibling
-  if (!line?.matches(`p:not([contenteditable="false"], ${TRANSIENT})`)) {
-    line = editor.dom.create('p', {}, '<br data-mce-bogus="1">')
-    block.after(line)
-  }
-  editor.selection.setCursorLocation(line, 0)
 }

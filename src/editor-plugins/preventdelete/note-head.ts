@@ -1,20 +1,29 @@
 /** Title and configuration outlive every edit of the content, such as typing over "select all". */
 import type { Editor } from 'hugerte'
-import { rangeOverContents, setCaret } from '../shared/caret'
+import { selectContent, selectWholeBlocks } from '../selectioncontrol/edge-lines'
+import { isLoadingNote } from '../shared/blocks'
+import { rangeOverContents, setCaretAtContentStart } from '../shared/caret'
 import { closest, firstContentElement, headEnd, POPUP, titleHeading } from '../shared/dom'
+import { before } from '../shared/points'
+
+const MODIFIERS = ['Control', 'Shift', 'Alt', 'Meta']
+const MOVES = /^(Arrow|Page|Home|End)/
 
 export function keepHeadOutOfEdits(editor: Editor) {
   const narrow = () => narrowSelection(editor)
+  const settle = () => {
+    narrow()
+    selectWholeBlocks(editor)
+  }
   // Before the engine's own handlers, and before those of every plug-in.
-  editor.on('cut paste compositionstart', narrow, true)
-  editor.on('BeforeExecCommand', ({ command }) => {
-    if (/^(delete|forwarddelete|mceinsertcontent)$/i.test(command)) narrow()
-  })
+  editor.on('cut paste compositionstart', settle, true)
+  // A note that was only opened has no selection yet, and the toolbar works all the same.
+  editor.on('BeforeExecCommand', () => isLoadingNote(editor) || settle())
   editor.on(
     'keydown',
     (event) => {
-      const isTyping = event.key?.length === 1 && !event.ctrlKey && !event.metaKey
-      if (isTyping || ['Backspace', 'Delete', 'Enter'].includes(event.key)) narrow()
+      if (MOVES.test(event.key)) narrow()
+      else if (!MODIFIERS.includes(event.key)) settle()
       if (event.key === 'Backspace' && isAtContentStart(editor)) event.preventDefault()
     },
     true,
@@ -30,18 +39,10 @@ function narrowSelection(editor: Editor) {
   content.setStartAfter(head)
   if (content.comparePoint(range.startContainer, range.startOffset) >= 0) return
 
-  let first = firstContentElement(editor)
-  if (
-    !first?.matches('p:not([contenteditable="false"])') &&
-    (range.collapsed || !first || !range.intersectsNode(first))
-  ) {
-    first = editor.dom.create('p', {}, '<br data-mce-bogus="1">')
-    head.after(first)
-  }
-  if (range.collapsed || !range.intersectsNode(first!)) return setCaret(editor, first!)
-  if (first!.isContentEditable) range.setStart(first!.querySelector('li') ?? first!, 0)
-  else range.setStartBefore(first!)
-  editor.selection.setRng(range)
+  const first = firstContentElement(editor)
+  if (!first) head.after(editor.dom.create('p', {}, '<br data-mce-bogus="1">'))
+  if (range.collapsed || !first || !range.intersectsNode(first)) return setCaretAtContentStart(editor)
+  selectContent(editor, before(first), { node: range.endContainer, offset: range.endOffset })
 }
 
 /** Backspace there would reach for the configuration block. In a list it takes the item out of the list instead. */
@@ -49,9 +50,9 @@ function isAtContentStart(editor: Editor): boolean {
   const { startContainer, startOffset, collapsed } = editor.selection.getRng()
   const first = firstContentElement(editor)
   if (!collapsed || !first?.matches('p') || !first.contains(startContainer)) return false
-  const before = rangeOverContents(editor, first)
-  before.setEnd(startContainer, startOffset)
+  const passed = rangeOverContents(editor, first)
+  passed.setEnd(startContainer, startOffset)
   return (
-    !before.toString().replaceAll('\uFEFF', '') && !before.cloneContents().querySelector('[data-qnote-tag], br, img')
+    !passed.toString().replaceAll('\uFEFF', '') && !passed.cloneContents().querySelector('[data-qnote-tag], br, img')
   )
 }

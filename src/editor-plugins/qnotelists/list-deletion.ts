@@ -88,7 +88,6 @@ export function deleteListSelection(editor: Editor): boolean {
   return inOneStep(editor, () => {
     fire(editor, 'QnoteContextChange', { action: 'Delete' })
     editor.execCommand('Delete')
-    tidyNestedLists(editor, editor.getBody())
   })
 }
 
@@ -120,7 +119,7 @@ export function joinListItems(editor: Editor, from: HTMLElement, to: HTMLElement
   for (const list of findAll(editor.getBody(), `:is(${LIST}):empty`)) list.remove()
 }
 
-/** A deletion across items leaves nested lists without the item that they belonged to. */
+/** A deletion across items leaves nested lists without the item that they belonged to, and lists without any. */
 export function tidyNestedLists(editor: Editor, root: Element) {
   for (const list of findAll(root, NESTED_LIST)) {
     const parent = list.parentElement!
@@ -130,6 +129,6 @@ export function tidyNestedLists(editor: Editor, root: Element) {
       if (!itemBefore) editor.dom.setStyle(parent, 'list-style-type', 'none')
       else if (isEmpty(editor, parent)) parent.remove()
     } else if (parent.matches(LIST)) itemBefore?.append(list)
-    if (!list.querySelector('li')) list.remove()
   }
+  for (const list of findAll(root, LIST)) if (!list.querySelector('li')) list.remove()
 }

@@ -6,7 +6,7 @@ import { isDeleteKey } from '../shared/keys'
 import { option } from '../shared/options'
 import { joinParagraphAndItem } from './join-lines'
 import { addListButtons, addListCommands, runTypedShortcut } from './list-commands'
-import { backspaceDelete } from './list-deletion'
+import { backspaceDelete, tidyNestedLists } from './list-deletion'
 import { keepingSelection } from './range-markers'
 import { convertTodoLists, tickOnClick } from './todo-lists'
 import { areJoinable, joinNeighbourLists } from './toggle-list'
@@ -24,6 +24,12 @@ export default function qnotelists(editor: Editor) {
   editor.on('SetContent DeleteElement', ({ format }) => {
     if (format !== 'raw') joinAllLists(editor)
   })
+  // Before the engine adds the command's undo level.
+  editor.on(
+    'ExecCommand',
+    ({ command }) => void (/^(forward)?delete$/i.test(command) && tidyNestedLists(editor, editor.getBody())),
+    true,
+  )
   addListCommands(editor)
   addListButtons(editor)
   return { backspaceDelete: (isForward: boolean) => backspaceDelete(editor, isForward) }

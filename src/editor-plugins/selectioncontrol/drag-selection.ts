@@ -12,7 +12,6 @@ import {
   FILLER,
   firstContentElement,
   isText,
-  lastRealChild,
   LIST,
   MARKER,
   matches,
@@ -25,7 +24,8 @@ import {
   TRANSIENT,
 } from '../shared/dom'
 import { listen } from '../shared/events'
-import { after, before, endOf, isBefore, pointAt, selectBetween, type Point } from '../shared/points'
+import { after, before, endOf, isBefore, pointAt, type Point } from '../shared/points'
+import { selectContent } from './edge-lines'
 
 const OWN_SELECTION = `.plugin-table, .plugin-audio, .plugin-shorthand, .plugin-layout, ${POPUP}`
 const REAL_PARAGRAPH = `p:not(${TRANSIENT}, .hasrt)`
@@ -84,8 +84,7 @@ function select(editor: Editor, anchor: Point, focus: Point) {
   const start = isForward ? anchorEdge(anchor, true) : backwardEdge(editor, focus)
   const end = isForward ? forwardEdge(editor, focus) : anchorEdge(anchor, false)
   if (!isBefore(start, end)) return
-  selectBetween(editor, start, end, isForward)
-  addParagraphBehindLastBlock(editor)
+  selectContent(editor, start, end, isForward)
 }
 
 /** An anchor on a marker stands in the text that the drag goes into. */
@@ -121,12 +120,4 @@ function backwardEdge(editor: Editor, focus: Point): Point {
   }
   const item = matches(focus.node, LIST) && (focus.node as Element).querySelector('li')
   return item ? { node: item, offset: 0 } : focus
-}
-
-/** A selection can't end behind the note's last block unless there is a line to end in. */
-function addParagraphBehindLastBlock(editor: Editor) {
-  const body = editor.getBody()
-  const last = lastRealChild(body)
-  if (!matches(last, 'div[data-qnote-tag]') || body.classList.contains('dragging')) return
-  if (editor.selection.getRng().intersectsNode(last!)) last!.after(editor.dom.create('p', {}, FILLER))
 }

@@ -3,7 +3,11 @@ import type { Editor } from 'hugerte'
 import { fire, later, type NoArguments } from '../shared/events'
 import { throttle } from '../shared/throttle'
 import { addDragSelection } from './drag-selection'
+import { guideArrowKeys } from './arrow-keys'
+import { goOnBehindBlocks } from './behind-blocks'
+import { settleEdgeLines } from './edge-lines'
 import { addHandles } from './handles'
+import { reachNoteEnds } from './note-ends'
 
 declare module '../shared/events' {
   interface NoteEvents {
@@ -24,6 +28,10 @@ export default function selectioncontrol(editor: Editor) {
   )
   addHandles(editor)
   addDragSelection(editor)
+  settleEdgeLines(editor)
+  reachNoteEnds(editor)
+  guideArrowKeys(editor)
+  goOnBehindBlocks(editor)
   editor.on('mouseup keydown', () => {
     editor.qnoteSelctionChanging = false
     // The engine drops a dragged block on this same release, and the drop asks what was dragged.

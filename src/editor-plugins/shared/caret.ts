@@ -69,8 +69,13 @@ export function caretPosition(editor: Editor): CaretPosition {
 }
 
 /** Puts the caret at the start of the note's content, behind title and configuration. */
-export function focusContent(editor: Editor) {
+export function setCaretAtContentStart(editor: Editor) {
   const first = firstContentElement(editor)
-  editor.focus()
   if (first?.isContentEditable) editor.selection.setCursorLocation(first.querySelector('li') ?? first, 0)
+  else if (first) setCaretBefore(editor, first)
+}
+
+export function focusContent(editor: Editor) {
+  editor.focus()
+  setCaretAtContentStart(editor)
 }

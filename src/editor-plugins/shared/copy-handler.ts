@@ -35,8 +35,9 @@ export class clipboardCopyHandler {
   getSelectionDom(): HTMLElement {
     const wrapper = parseInert('')
     wrapper.dataset.copyFrom = 'qnote'
-    const range = this.editor.getWin().getSelection()!.getRangeAt(0)
-    if (range.collapsed) return wrapper
+    const selection = this.editor.getWin().getSelection()!
+    if (selection.isCollapsed) return wrapper
+    const range = selection.getRangeAt(0)
     let content: Node = wrapper.ownerDocument.adoptNode(range.cloneContents())
     let parent: HTMLElement | null = closest(range.commonAncestorContainer, '*')
     for (; isElement(parent) && !parent.matches('p, div, body'); parent = parent.parentElement) {

@@ -45,10 +45,11 @@ export const configBlock = (editor: Editor) => editor.getBody().querySelector<HT
 /** The last of the blocks that stand before the note's content. */
 export const headEnd = (editor: Editor) => configBlock(editor) ?? titleBlock(editor)
 
-export function firstContentElement(editor: Editor): HTMLElement | null {
-  const head = configBlock(editor) ? CONFIG_BLOCK : TITLE_BLOCK
-  return editor.getBody().querySelector(`${head} ~ :not(${TRANSIENT})`)
-}
+const contentSelector = (editor: Editor) => `${configBlock(editor) ? CONFIG_BLOCK : TITLE_BLOCK} ~ :not(${TRANSIENT})`
+
+export const firstContentElement = (editor: Editor) =>
+  editor.getBody().querySelector<HTMLElement>(contentSelector(editor))
+export const contentElements = (editor: Editor) => findAll(editor.getBody(), contentSelector(editor))
 
 /** The node alone when it matches, else its matching ancestors, nearest first. */
 export function parentsOrSelf(editor: Editor, node: MaybeNode, selector: string): HTMLElement[] {

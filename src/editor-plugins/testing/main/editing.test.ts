@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  compose,
   content,
   fire,
   frame,
@@ -27,6 +28,10 @@ test.each([
   ['Delete at the start', '<p>^ab</p>', ['Delete'], '<p>!b</p>'],
   ['Delete in an empty line', '<p>^</p><p>a</p>', ['Delete'], '<p>!a</p>'],
   ['typing over everything', `<p>a^</p>${UNKNOWN}<p>b</p>`, ['Control+a'], '<p>!</p>'],
+  ['typing over everything between blocks', `${UNKNOWN}<p>a^</p>${UNKNOWN}`, ['Control+a'], '<p>!</p>'],
+  ['leaving everything as it is', `${UNKNOWN}<p>a^</p>`, ['Control+a', 'ArrowLeft'], `<p>!</p>${UNKNOWN}<p>a</p>`],
+  ['Control+Home', '<p>a</p><p>b^</p>', ['Control+Home'], '<p>!a</p><p>b</p>'],
+  ['deleting up to the start', `${UNKNOWN}<p>ab^c</p>`, ['Control+Shift+Home', 'Backspace'], '<p>!c</p>'],
   [
     'deleting everything',
     `<ul><li>a</li></ul><p>b^</p>`,
@@ -42,6 +47,33 @@ test.each([
   await type('!')
   expect(await content()).toEqual(after)
   expect((await savedNote()).slice(0, HEAD.length)).toBe(HEAD)
+})
+
+test('an input method replaces everything, also between blocks', async () => {
+  await load(`${UNKNOWN}<p>a^</p>${UNKNOWN}`)
+  await press('Control+a')
+  await compose('你好')
+  expect(await savedNote()).toBe(`${HEAD}<p>你好</p>`)
+  await run('Undo')
+  expect(await content()).toBe(`${UNKNOWN}<p>a</p>${UNKNOWN}`)
+})
+
+test('a format that is chosen before the note was clicked adds nothing to it', async () => {
+  await page.evaluate((xml) => probe.open(xml), `${HEAD}<p>a</p>`)
+  await run('Bold')
+  expect(await savedNote()).toBe(`${HEAD}<p>a</p>`)
+})
+
+test('no key of the engine makes a heading or another block', async () => {
+  await load('<p>a^</p>')
+  await press('Alt+Shift+Digit1', 'Alt+Shift+Digit8')
+  expect(await texts('body > p')).toEqual(['a'])
+})
+
+test('a new line gets no id of another', async () => {
+  await load('<p vid="v">a^b</p>')
+  await press('Enter')
+  expect(await content()).toBe('<p vid="v">a</p><p>b</p>')
 })
 
 test('a block goes with the second Backspace', async () => {

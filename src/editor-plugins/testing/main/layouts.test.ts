@@ -224,3 +224,24 @@ test('the popover works by keyboard, and gives the caret back', async () => {
   await type('c')
   expect(await content()).toBe(layout('border', part('title', 'acb') + part('desc'), 'green'))
 })
+
+test('typing goes on behind a layout, however the caret leaves it', async () => {
+  const LAYOUT =
+    '<qnote-layout type="border" vcolor="red"><layout-title>t</layout-title><layout-desc></layout-desc></qnote-layout>'
+  await load('<p>a^</p>')
+  await run('InsertLayout', 'image')
+  await settle()
+  await type('b')
+  expect(await content()).toMatch(/^<p>a<\/p><qnote-layout .*<\/qnote-layout><p>b<\/p>$/)
+
+  await load(`<p>a^</p>${LAYOUT}`)
+  const { x, y } = await centreOf('.plugin-layout')
+  await page.mouse.click(x - 100, y + 300)
+  await type('b')
+  expect(await content()).toBe(`<p>a</p>${LAYOUT}<p>b</p>`)
+
+  await load(`<p>a</p>${LAYOUT.replace('>t<', '>t^<')}`)
+  await press('ArrowDown', 'ArrowDown')
+  await type('b')
+  expect(await content()).toBe(`<p>a</p>${LAYOUT}<p>b</p>`)
+})

@@ -1,0 +1,39 @@
+/**
+ * "Select all" takes the content of the note, and the keys that go to the ends of a note stay in its content. The
+ * browser would begin at the title, which no edit of the content may touch.
+ */
+import type { Editor } from 'hugerte'
+import { rangeOverContents } from '../shared/caret'
+import { closest, contentElements } from '../shared/dom'
+import { after, before } from '../shared/points'
+import { selectContent } from './edge-lines'
+
+export function reachNoteEnds(editor: Editor) {
+  /** The text of the title, a table cell or a layout is a world of its own. */
+  const fieldAtCaret = () => closest(editor.selection.getNode(), 'body [contenteditable="true"]')
+
+  function contentEnds() {
+    const content = contentElements(editor)
+    return content[0] && { start: before(content[0]), end: after(content.at(-1)!) }
+  }
+
+  editor.addCommand('SelectAll', () => {
+    const [field, ends] = [fieldAtCaret(), contentEnds()]
+    if (field) editor.selection.setRng(rangeOverContents(editor, field))
+    else if (ends) selectContent(editor, ends.start, ends.end)
+  })
+  editor.addShortcut('meta+a', '', 'SelectAll')
+
+  editor.on('keydown', (event) => {
+    const isKey = event.ctrlKey && !event.altKey && ['Home', 'End'].includes(event.key)
+    const ends = isKey && !event.isDefaultPrevented() && !fieldAtCaret() && contentEnds()
+    if (!ends) return
+    event.preventDefault()
+    const { anchorNode, anchorOffset } = editor.getWin().getSelection()!
+    const fixed = event.shiftKey && anchorNode && { node: anchorNode, offset: anchorOffset }
+    const isStart = event.key === 'Home'
+    selectContent(editor, isStart || !fixed ? ends.start : fixed, !isStart || !fixed ? ends.end : fixed, !isStart)
+    if (!fixed) editor.selection.collapse(isStart)
+    editor.selection.scrollIntoView()
+  })
+}
