@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Storage } from '@/base/common/storage'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { useCommonStore } from '@/state/common-store'
 import { ExampleServer } from './example-server'
+import { APPPublicEvent } from './external-application-server'
 
 const asked = vi.fn()
 const server = ExampleServer.getInstance({
@@ -31,4 +34,12 @@ test.each<[procedure: string, payload: string, answer: object, ...action: unknow
 ])('an outside program calls %s with %j', async (procedure, payload, answer, ...action) => {
   expect(await server.callbackRPC(procedure, payload)).toMatchObject(answer)
   expect(asked.mock.calls.flat()).toEqual(action)
+})
+
+test('the program hears of a login, and gets no credentials', () => {
+  const send = vi.spyOn(server, 'sendMsg').mockReturnValue()
+  Storage.setItem('userInfo', { token: 'secret' })
+  server.emit(APPPublicEvent.APP_CONNECTED)
+  eventBus.emit(EVENT_BUS_ENUM.LOGIN)
+  expect(send.mock.calls).toEqual([['system:login', {}]])
 })

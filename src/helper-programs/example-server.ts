@@ -31,7 +31,8 @@ export class ExampleServer extends AppServer {
 
   private constructor(private readonly actions: DeviceActions) {
     super(AppProcessName.EXAMPLE, undefined, 'example')
-    systemEventMixin(this)
+    // Programs of other users may connect too: the id is the same everywhere, and nobody is asked who they are.
+    systemEventMixin(this, () => ({}))
     fileManagerMixin(this)
     this.isSingleInstance = true
     this.followStatus()

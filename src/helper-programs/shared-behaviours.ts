@@ -69,8 +69,8 @@ export function fileManagerMixin(server: ExternalApplicationServer) {
   )
 }
 
-/** While the program is connected, tells it what becomes of the main window, and of the account. */
-export function systemEventMixin(server: ExternalApplicationServer) {
+/** While the program is connected, tells it what becomes of the main window, and of the account, with its credentials. */
+export function systemEventMixin(server: ExternalApplicationServer, login: () => object | undefined = storedLogin) {
   let subscriptions: (() => void)[] = []
   const unsubscribe = () => {
     for (const stop of subscriptions.splice(0)) stop()
@@ -79,7 +79,7 @@ export function systemEventMixin(server: ExternalApplicationServer) {
     unsubscribe()
     subscriptions = [
       on('window/event', (event) => server.sendMsg(`system:${event}`)),
-      eventBus.on(EVENT_BUS_ENUM.LOGIN, () => server.sendMsg('system:login', storedLogin())),
+      eventBus.on(EVENT_BUS_ENUM.LOGIN, () => server.sendMsg('system:login', login())),
       eventBus.on(EVENT_BUS_ENUM.LOGOUT, () => server.sendMsg('system:sign-out', {})),
     ]
   })
