@@ -23,6 +23,9 @@ const compress = (imgUrls: string[], tempId = 't1') =>
     pictureOperations.imagesCompress!({ imgUrls, tempId }, resolve, {} as never)
   })
 
+const clear = (tempId: string) =>
+  new Promise((resolve) => void pictureOperations.clearTemp!({ tempId }, resolve, {} as never))
+
 test('pictures come back upright and 1080 pixels wide; what is none comes back as it is', async () => {
   const paths = [at('a.jpg'), at('missing.jpg'), at('text.png'), at('b.unknown')]
   const answer = (await compress(paths)) as { code: number; data: string[] }
@@ -34,16 +37,15 @@ test('pictures come back upright and 1080 pixels wide; what is none comes back a
   expect(await sharp(answer.data[0]).metadata()).toMatchObject({ width: 1080, height: 2160, format: 'jpeg' })
   expect(readdirSync(temp)).toHaveLength(2)
 
-  const cleared = await new Promise((resolve) => {
-    pictureOperations.clearTemp!({ tempId: 't1' }, resolve, {} as never)
-  })
-  expect([cleared, existsSync(temp)]).toEqual([true, false])
+  expect([await clear('t1'), existsSync(temp)]).toEqual([true, false])
+  await clear('../../a.jpg')
+  expect(existsSync(at('a.jpg'))).toBe(true)
 })
 
 test('nothing to do, and a folder that cannot be made', async () => {
   expect(await compress([])).toEqual({ code: 0, msg: 'success', data: [] })
-  writeFileSync(at('file'), '')
-  expect(await compress([at('a.jpg')], '../../file/x')).toMatchObject({
+  writeFileSync(at('halvorn/temp/file'), '')
+  expect(await compress([at('a.jpg')], 'file')).toMatchObject({
     code: 1,
     msg: expect.stringContaining('ENOTDIR'),
   })

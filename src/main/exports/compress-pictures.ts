@@ -7,12 +7,13 @@ import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
 import { temporaryPath } from '@/platform/main/temporary-paths'
 import type { BridgeHandlers } from '@/base/main/bridge'
+import { safeFileName } from '@/base/main/complete-file'
 import type { CompressMessage, CompressRequest } from './compress-pictures-child'
 
 /** The child's exit code for success. */
 const DONE = 2
 
-const tempFolder = (tempId: string) => join(appPaths.userData, 'temp', tempId)
+const tempFolder = (tempId: string) => join(appPaths.userData, 'temp', safeFileName(tempId))
 
 export const pictureOperations: BridgeHandlers<'common'> = {
   async imagesCompress({ imgUrls, tempId }, reply) {
