@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import os from 'node:os'
@@ -19,8 +19,12 @@ async function start(options?: Parameters<typeof Program.start>[0]) {
 
 const LOG_LINE = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d{3}:\[(INFO|ERROR)\](\[T\])?\[main\]/
 
-test('a second start hands its switches to the first and ends; the log has one form', async () => {
+/** Windows keeps other users out by itself. */
+const isOpenToOthers = (folder: string) => process.platform !== 'win32' && (statSync(folder).mode & 0o077) > 0
+
+test('a second start hands its switches to the first and ends; log and data folders are as they should', async () => {
   const first = await start()
+  expect(['halvorn', 'brolane'].filter((name) => isOpenToOthers(join(first.data, name)))).toEqual([])
   const second = Program.run({
     data: first.data,
     switches: ['--n=An "拓澜"', '--questnotifyurl=http://q.example/?a=1&b=2'],

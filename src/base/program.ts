@@ -10,7 +10,6 @@ const unknown: ProgramFacts = {
   documents: '',
   appData: '',
   userData: '',
-  temp: '',
   pages: '',
 }
 let known: ProgramFacts | undefined

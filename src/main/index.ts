@@ -21,7 +21,7 @@ let onSecondStart = (given: string[]) => earlyStarts.push(given) > 0
 async function main() {
   if (process.platform === 'darwin') process.umask(0)
   installedIn(dirname(import.meta.dirname))
-  prepareDataFolder(appPaths.userData)
+  for (const folder of [appPaths.userData, appPaths.sharedData]) prepareDataFolder(folder)
   const isFirst = await becomeFirstInstance(appPaths.userData, args, (given) => onSecondStart(given))
   const switches = readSwitches(args)
   const hasWork = isFirst && !switches.pendingintentid

@@ -9,8 +9,6 @@ export interface ProgramFacts {
   appData: string
   /** The program's own folder in it. */
   userData: string
-  /** The system's folder for temporary files. */
-  temp: string
   /** Holds the pages, and with them the files of `static/`. */
   pages: string
 }

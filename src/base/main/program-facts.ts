@@ -13,7 +13,6 @@ export function answerProgramFacts() {
     documents: appPaths.documents,
     appData: appPaths.appData,
     userData: appPaths.userData,
-    temp: appPaths.temp,
     pages: appPaths.pages,
   }))
   handle('program/architecture', getArchModule)

@@ -73,7 +73,6 @@ const usualAnswers: Partial<Lookups> = {
     documents: 'D:',
     appData: 'C:\\数据',
     userData: '',
-    temp: '',
     pages: '',
   }),
   'computer/isSupportBleOrWlanConnect': () => true,

@@ -8,7 +8,8 @@ import * as files from '@/platform/files'
 import { serial } from './common/file-names'
 import { sourcePath } from './source-path'
 
-const FOLDER_NAME = 'com.quor.brolane'
+/** In the program's own folder: all users of the computer may share the system's one for temporary files. */
+const FOLDER_NAME = 'temp/com.quor.brolane'
 const LARGEST_SERIAL = 100_000
 
 const log = (...pieces: string[]) => commonLog(pieces.join('#'))
@@ -53,12 +54,12 @@ export class TempFile {
 }
 
 function findFolder(): string {
-  const { temp } = programFacts()
-  if (!temp) {
-    log('tempFile get-tempDirPath-error:', 'the temporary directory is unknown')
+  const { userData } = programFacts()
+  if (!userData) {
+    log('tempFile get-tempDirPath-error:', 'the data folder is unknown')
     return ''
   }
-  const folder = `${fixPCFilePath(temp)}/${FOLDER_NAME}`
+  const folder = `${fixPCFilePath(userData)}/${FOLDER_NAME}`
   log('tempFile tempDirPath:', folder)
   return folder
 }

@@ -15,7 +15,7 @@ export type RowValues = Record<string, SqlValue>
 const connections = new Map<string, Database>()
 
 /** Shared with the sync service. Whoever comes first makes it. */
-export const databaseFolder = () => join(appPaths.appData, 'brolane', 'database')
+export const databaseFolder = () => join(appPaths.sharedData, 'database')
 
 export class SqliteDatabase {
   readonly #connection: Database

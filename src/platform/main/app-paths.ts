@@ -23,6 +23,10 @@ export const appPaths = {
   get userData(): string {
     return join(appPaths.appData, APP_NAME)
   },
+  /** The folder in it that the program shares with the maker's other programs, such as the sync service. */
+  get sharedData(): string {
+    return join(appPaths.appData, 'brolane')
+  },
   get exeDir(): string {
     return executableFolder
   },
@@ -39,7 +43,6 @@ export const appPaths = {
     return facts.platform === 'darwin' ? resolve(executableFolder, '../Resources') : executableFolder
   },
   home: os.homedir(),
-  temp: os.tmpdir(),
   get documents(): string {
     return join(os.homedir(), 'Documents')
   },

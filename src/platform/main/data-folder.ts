@@ -1,4 +1,4 @@
-/** Makes the program's own folder at the very start, and fails with a clear text when nothing can be kept there. */
+/** Makes a folder for the program's data at the very start, and fails with a clear text when nothing can be kept there. */
 import { accessSync, constants, mkdirSync, statfsSync } from 'node:fs'
 
 /** With less, neither the browser nor the program's own store can write anything. */
@@ -6,7 +6,8 @@ const LEAST_SPACE = 1024 * 1024
 
 export function prepareDataFolder(folder: string) {
   try {
-    mkdirSync(folder, { recursive: true })
+    // The data is nobody else's business, and other users of the computer could read it.
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, constants.W_OK)
   } catch (cause) {
     throw new Error(`Tolvane can't write to its data folder ${folder} (${(cause as NodeJS.ErrnoException).code}).`, {
