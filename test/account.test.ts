@@ -37,14 +37,16 @@ async function signIn(password = PASSWORD) {
   return frame
 }
 
-const clickInSite = async (selector: string) => (await site()).evaluate(`document.querySelector('${selector}').click()`)
+const clickInSite = async (selector: string) => (await (await site()).$(selector))!.click()
 const dialogClosed = () => world.page.waitForSelector('.login-dialog', { hidden: true })
 const openLogin = () => world.page.locator('.center__sign-in').click()
+
+const STORED_BY_SITE = 'stored by the site'
 
 /** The browser writes some of its files in UTF-16. */
 function filesWithSecrets(): string[] {
   const { account, requests } = world.cloud
-  const secrets = [...account.tokens, ...requests.flatMap(({ query }) => query.ticket ?? [])]
+  const secrets = [STORED_BY_SITE, ...account.tokens, ...requests.flatMap(({ query }) => query.ticket ?? [])]
   const spellings = secrets.flatMap((secret) => [Buffer.from(secret), Buffer.from(secret, 'utf16le')])
   return globSync('**', { cwd: world.program.data }).filter((name) => {
     const bytes = readOrNothing(join(world.program.data, name))
@@ -73,6 +75,12 @@ test('a site that is unreachable or sends no page is told, and can be tried agai
 })
 
 test("the site's own scripts reach nothing of the program", async () => {
+  // A frame of another site has a process of its own, and so has the next page in it.
+  const post = `fetch('http://127.0.0.1:${PORTS.connectService}', { method: 'POST', mode: 'no-cors' })`
+  const nested = `<script>${post}.then(() => parent.postMessage(true, '*'), () => parent.postMessage(false, '*'))</script>`
+  world.cloud.tell('/nested', { body: `<script>location = 'https://third.example/next'</script>` })
+  world.cloud.tell('/next', { body: nested })
+  world.cloud.tell('/huge', { body: Buffer.alloc(40 * 1024 * 1024) })
   const reached = await (
     await site()
   ).evaluate(`(async () => {
@@ -82,6 +90,16 @@ test("the site's own scripts reach nothing of the program", async () => {
       popUp: () => open('about:blank'),
       lookUp: () => fetch('http://tolvane.localhost/.ask', { method: 'POST', mode: 'no-cors' }),
       localServer: () => fetch('http://127.0.0.1:${PORTS.localServer}/checkServerStatus', { mode: 'no-cors' }),
+      socket: () => new Promise((done) => {
+        const socket = new WebSocket('ws://127.0.0.1:${PORTS.syncService}')
+        socket.onopen = () => done(true)
+        socket.onerror = () => done(false)
+      }),
+      nestedFrame: () => new Promise((done) => {
+        onmessage = ({ data }) => done(data)
+        document.body.append(Object.assign(document.createElement('iframe'), { src: 'https://other.example/nested' }))
+      }),
+      memory: () => fetch('/huge').then((reply) => reply.blob()),
       file: () => Object.assign(new Image(), { src: 'localapp://${process.cwd()}/docs/start-screen.png' }).decode().then(() => true),
     }
     const reached = []
@@ -91,11 +109,38 @@ test("the site's own scripts reach nothing of the program", async () => {
   expect(reached).toEqual([])
 })
 
-test("only web links go to the system's browser; the way back and a page that closes itself work", async () => {
-  const frame = await site()
-  await frame.evaluate(
-    `for (const link of ['file:///etc', 'https://help.example/']) postMessage({ type: 'openLink', data: { link } })`,
+test('the site finds again what it has stored, until its view closes', async () => {
+  await (
+    await site()
+  ).evaluate(`{
+    localStorage.user = '${STORED_BY_SITE}'
+    sessionStorage.setItem('${STORED_BY_SITE}', 1)
+    globalThis.indexedDB?.open('${STORED_BY_SITE}')
+    location.reload()
+  }`)
+  const stored = `Object.entries(localStorage).concat(Object.entries(sessionStorage)).join()`
+  await until(
+    async () => (await (await site()).evaluate(stored)) === `user,${STORED_BY_SITE},${STORED_BY_SITE},1`,
+    'it',
   )
+  await world.page.locator('.login-dialog .corner--end').click()
+  await dialogClosed()
+  await openLogin()
+  expect(await (await site()).evaluate(stored)).toBe('')
+})
+
+test("a click opens one web link in the system's browser; the way back and a page that closes itself work", async () => {
+  const frame = await site()
+  const ask = (...links: string[]) =>
+    frame.evaluate(`{
+      document.getElementById('privacyUrl').click()
+      for (const link of ${JSON.stringify(links)}) postMessage({ type: 'openLink', data: { link } })
+    }`)
+  await ask('https://unasked.example/')
+  for (const link of ['file:///etc', 'http://127.0.0.1:19199/relayClose', 'https://help.example/']) {
+    await clickInSite('h1')
+    await ask(link, 'https://second.example/')
+  }
   await expect.poll(() => world.program.shown('opened')).toEqual(['https://help.example/'])
 
   await clickInSite('a[href$=register]')
@@ -165,7 +210,7 @@ test('after the expiry one can sign in again, also when the dialog is closed mea
   expect(sync.commands.map(({ msg }) => msg.cmd)).not.toContain('CLEAR_ALL_LOCAL_DATA_COMMON')
 })
 
-test('no token or ticket stands in any file, and the browser has kept no cookie', async () => {
+test('no token, ticket or word of the site stands in any file, and the browser has kept no cookie', async () => {
   expect(await world.program.browser.cookies()).toEqual([])
   await world.program.end()
   expect(filesWithSecrets()).toEqual([])

@@ -24,6 +24,7 @@ declare class URLSearchParams {
   toString(): string
 }
 declare class URL {
+  static canParse(url: string, base?: string): boolean
   constructor(url: string, base?: string)
   readonly protocol: string
   readonly host: string

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:f
 import { dirname, join } from 'node:path'
 
 interface Preferences {
+  autofill?: object
   credentials_enable_service?: boolean
   history?: object
   profile?: object
@@ -11,6 +12,8 @@ interface Preferences {
 
 const withOurs = (stored: Preferences): Preferences => ({
   ...stored,
+  // What is typed into a sign-in isn't kept.
+  autofill: { ...stored.autofill, profile_enabled: false, credit_card_enabled: false },
   // No offer to save the account's password.
   credentials_enable_service: false,
   // The addresses of a sign-in hold its codes.
@@ -36,17 +39,19 @@ export function setPreferences(profileFolder: string) {
 }
 
 /**
- * To restore its windows, the browser saves the address and the form fields of every frame, and so the token at the end
- * of a sign-in. No setting stops that, but a file in the place of the folder does.
+ * To restore its windows, the browser saves the address, the form fields and the session storage of every frame, and so
+ * the token at the end of a sign-in. No setting stops that, but files in the place of the folders do.
  */
 export function blockSavedSessions(profileFolder: string) {
-  const place = join(profileFolder, 'Default', 'Sessions')
-  try {
-    if (statSync(place, { throwIfNoEntry: false })?.isFile()) return
-    rmSync(place, { recursive: true, force: true })
-    writeFileSync(place, '')
-  } catch (error) {
-    console.error("The browser's saved sessions can't be switched off:", error)
+  for (const folder of ['Sessions', 'Session Storage']) {
+    const place = join(profileFolder, 'Default', folder)
+    try {
+      if (statSync(place, { throwIfNoEntry: false })?.isFile()) continue
+      rmSync(place, { recursive: true, force: true })
+      writeFileSync(place, '')
+    } catch (error) {
+      console.error("The browser's saved sessions can't be switched off:", error)
+    }
   }
 }
 

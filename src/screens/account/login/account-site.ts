@@ -11,6 +11,7 @@ import { openLink } from '@/base/system-calls'
 import { t } from '@/base/texts'
 import { invoke } from '@/platform/channels'
 import { openView, type EmbeddedView, type ViewOptions } from '@/platform/embedded-view'
+import { isWebSite } from '@/platform/common/web-site'
 import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
 import type { LoginBrand, LoginHost } from '../vocabulary'
@@ -58,7 +59,7 @@ export function useAccountSite({ props, container, onShown, onRoute, onSkip, onL
   const handlers: ViewOptions['handlers'] = {
     getDeviceInfo: () => hybridBridgeAsync('getDeviceInfo'),
     'Login-DomReady': (page: { url: string }) => invoke('Login-DomReady', page),
-    'browser-skip': (url: string) => /^https?:/i.test(url) && openLink(url),
+    'browser-skip': (url: string) => isWebSite(url) && openLink(url),
     'login-skip': onSkip,
     'webview-pixel-ratio'(ratio: number) {
       const zoom = (devicePixelRatio * (container.value?.currentCSSZoom ?? 1)) / ratio

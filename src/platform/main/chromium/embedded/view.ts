@@ -15,6 +15,7 @@ import { guardScript } from '../browser-guard'
 import type { DevtoolsPipe, DevtoolsSession } from '../devtools-pipe'
 import { COOKIE_SCRIPT, forgetCookies } from './cookies'
 import { fetchForView } from './requests'
+import { storageScript } from './site-storage'
 
 const WORLD = 'start-script'
 const CLOSE_SCRIPT = `window.close = () => void dispatchEvent(new Event('${CLOSE_EVENT}'))`
@@ -30,6 +31,11 @@ export interface ViewOptions {
   onEvent(event: ViewEvent): void
   /** The hosting page has gone without closing the view. */
   onOrphaned(): void
+}
+
+/** Lets a waiting frame run after these steps. The browser works them off in order; they fail only when it has gone. */
+function run(session: DevtoolsSession, steps: Promise<unknown>[]) {
+  void Promise.allSettled([...steps, session.send('Runtime.runIfWaitingForDebugger')])
 }
 
 export class ChromiumView {
@@ -77,14 +83,29 @@ export class ChromiumView {
   /** A frame of the window has got a process of its own, and waits before its first script. */
   private takeFrame(attached: Protocol.Target.AttachedToTargetEvent) {
     const session = this.session(attached)
-    const steps = attached.targetInfo.targetId === this.frameId ? this.prepare(session) : []
-    // The browser works these off in order. They fail only when the frame has gone.
-    void Promise.allSettled([...steps, session.send('Runtime.runIfWaitingForDebugger')])
+    const steps =
+      attached.targetInfo.targetId === this.frameId ? [...this.enclose(session), ...this.prepare(session)] : []
+    run(session, steps)
+  }
+
+  /** For the view's frame and every frame in it: all that they load and keep goes through this process. */
+  private enclose(session: DevtoolsSession): Promise<unknown>[] {
+    session.on('Fetch.requestPaused', (paused) => void this.answer(session, paused))
+    session.on('Target.attachedToTarget', (attached) => {
+      const inner = this.session(attached)
+      run(inner, this.enclose(inner))
+    })
+    const source = [guardScript(), COOKIE_SCRIPT, storageScript(this.options.frameName)].join(';\n')
+    return [
+      session.send('Fetch.enable', {}),
+      session.send('Target.setAutoAttach', ATTACH_FRAMES),
+      session.send('Page.enable'),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+    ]
   }
 
   private prepare(session: DevtoolsSession): Promise<unknown>[] {
     const { script, data, onEvent } = this.options
-    session.on('Fetch.requestPaused', (paused) => void this.answer(session, paused))
     this.watchForErrorPage(session)
     session.on('Runtime.bindingCalled', ({ payload, executionContextId: contextId }) => {
       this.guest = { session, contextId }
@@ -93,11 +114,9 @@ export class ChromiumView {
     const addScript = (source: string, worldName?: string) =>
       session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName })
     return [
-      session.send('Fetch.enable', {}),
-      session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: GUEST_POST, executionContextName: WORLD }),
-      addScript([guardScript(), COOKIE_SCRIPT, CLOSE_SCRIPT].join(';\n')),
+      addScript(CLOSE_SCRIPT),
       addScript(`globalThis.${GUEST_DATA} = ${JSON.stringify(data)};\n${script}`, WORLD),
     ]
   }

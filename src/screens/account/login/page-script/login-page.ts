@@ -22,14 +22,24 @@ const LOGIN_COOKIES = ['quor_account_cookie_pexo_quortoken', 'quor_account_cooki
 
 export function watchLoginPage(host: Host) {
   const url = location.href
-  addEventListener('message', (event) => passOnLink(host, event))
+  // The site's scripts can click and send messages, too: only a click of the user opens a link, and only one.
+  let hasClicked = false
+  addEventListener('message', (event) => {
+    if (hasClicked && navigator.userActivation.isActive) hasClicked = !passOnLink(host, event)
+  })
   addEventListener('DOMContentLoaded', () => {
     giveIdentity(host).catch(console.warn)
     addEventListener('popstate', () => host.send('webview-onpopstate'))
     host.send('webview-pixel-ratio', devicePixelRatio)
     host.on<Redraw>('redraw-style', (redraw) => addStyle(dialogStyle(redraw)))
     addStyle('.login-center { font-size: 0 !important }')
-    addEventListener('click', ({ target }) => passOnClick(host, target), { capture: true })
+    addEventListener(
+      'click',
+      ({ isTrusted, target }) => {
+        if (isTrusted) hasClicked = !passOnClick(host, target)
+      },
+      { capture: true },
+    )
     detectLogin(host, url).catch(console.warn)
   })
 }
@@ -39,19 +49,26 @@ async function giveIdentity(host: Host) {
   document.getElementById('kelvarosSuite_device_info')?.setAttribute('value', JSON.stringify(identity))
 }
 
-function passOnClick(host: Host, target: EventTarget | null) {
-  if (target instanceof HTMLAnchorElement && target.href && OUTSIDE_LINKS.includes(target.id)) {
-    host.send('browser-skip', target.href)
-  } else if (target instanceof HTMLSpanElement && target.className.startsWith('no-step')) host.send('login-skip')
+/** Returns whether the click has opened a link. */
+function passOnClick(host: Host, target: EventTarget | null): boolean {
+  const isLink = target instanceof HTMLAnchorElement && target.href !== '' && OUTSIDE_LINKS.includes(target.id)
+  if (isLink) host.send('browser-skip', target.href)
+  else if (target instanceof HTMLSpanElement && target.className.startsWith('no-step')) host.send('login-skip')
+  return isLink
 }
 
-export function passOnLink(host: Host, { data: message, origin }: Pick<MessageEvent, 'data' | 'origin'>) {
-  if (!message) return
-  if (!host.data.siteOrigins.includes(origin)) return console.warn('非账号侧消息')
+/** Returns whether the message has opened a link. */
+export function passOnLink(host: Host, { data: message, origin }: Pick<MessageEvent, 'data' | 'origin'>): boolean {
+  if (!message) return false
+  if (!host.data.siteOrigins.includes(origin)) {
+    console.warn('非账号侧消息')
+    return false
+  }
   const link: unknown = message.data?.link
-  if (message.type !== 'openLink' || typeof link !== 'string') return
+  if (message.type !== 'openLink' || typeof link !== 'string') return false
   // In the system's browser the link belongs to the web client.
   host.send('browser-skip', link.replace(/(?<=[?&]client_id=)[^&#]*/, String(host.data.webClientId)))
+  return true
 }
 
 export async function detectLogin(host: Host, url: string) {
