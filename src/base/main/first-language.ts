@@ -1,7 +1,8 @@
 /** What `config.ini` says at start-up: whether usage may be reported, and the language of the first start. */
 import { join } from 'node:path'
 import { appPaths } from '@/platform/main/app-paths'
-import { isWindows, systemLocale } from '@/platform/main/facts'
+import { isWindows } from '@/platform/main/facts'
+import { systemLanguage } from '@/platform/main/system-locale'
 import { DEFAULT_LANGUAGE, isRtlLanguage, LangMap } from '../common/languages'
 import { Storage } from '../common/storage'
 import { readIni } from './ini-file'
@@ -45,7 +46,7 @@ export function initLang(languageId?: string) {
   __log.info(`handle-lang, useLogin: ${useLogin}, currentLanguage: ${currentLanguage}, lang: ${DEFAULT_LANGUAGE}`)
   if (currentLanguage) return
   if (languageId) return store(LangMap.find(({ code }) => code === String(languageId))?.region ?? DEFAULT_LANGUAGE)
-  const locale = systemLocale().replaceAll('-', '_')
+  const locale = systemLanguage().replaceAll('-', '_')
   const known = LangMap.some(({ region }) => region === locale) ? locale : DEFAULT_LANGUAGE
   __log.info(`handle-lang, locale: ${known}`)
   store(known)

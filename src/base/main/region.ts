@@ -2,7 +2,8 @@
 import { join } from 'node:path'
 import { appPaths } from '@/platform/main/app-paths'
 import { runCommand } from '@/platform/main/commands'
-import { isWindows, systemLocale } from '@/platform/main/facts'
+import { isWindows } from '@/platform/main/facts'
+import { systemCountry } from '@/platform/main/system-locale'
 import { serverRoomOf } from '../common/server-rooms'
 import { Storage } from '../common/storage'
 import { readIni } from './ini-file'
@@ -36,7 +37,7 @@ export async function getCountryCodeByOsLocaleSet(): Promise<string> {
     const named =
       (await getInternationalGeoName()).value ||
       (await readIniConuntryCode()) ||
-      new Intl.Locale(systemLocale()).region ||
+      systemCountry() ||
       UNKNOWN
     const code = named.toLowerCase()
     Storage.setItem('countryCode', code)

@@ -48,9 +48,6 @@ export const hasDisplay = () =>
 export const isWindows = () => facts.platform === 'win32'
 export const isMac = () => facts.platform === 'darwin'
 
-/** The user's language and country, such as "zh-CN". */
-export const systemLocale = () => navigator.language
-
 /** For tests: overrides the facts until the returned function is called. */
 export function pretend(other: Partial<PlatformFacts>): () => void {
   const before = { ...facts }

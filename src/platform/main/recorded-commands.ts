@@ -3,7 +3,7 @@
  * certain answer.
  */
 import os from 'node:os'
-import { facts, isRealSystem, systemLocale } from './facts'
+import { facts, isRealSystem } from './facts'
 
 type Reply = string | Error | ((args: string[]) => string | Error)
 
@@ -21,7 +21,7 @@ const wmic: Record<string, string> = {
 
 /** The registry holds only the user's country, which is that of this machine's locale. */
 function reg([verb, key]: string[]) {
-  const country = new Intl.Locale(systemLocale()).region
+  const country = new Intl.Locale(navigator.language).region
   return verb === 'query' && key?.endsWith('International\\Geo') && country
     ? `\r\n${key}\r\n    Name    REG_SZ    ${country}\r\n`
     : new Error('ERROR: The system was unable to find the specified registry key or value.')
@@ -41,6 +41,7 @@ const systemCommands: Record<string, Reply> = {
   ioreg: '    "IOPlatformSerialNumber" = "C02000000000"\n',
   launchctl: '',
   osascript: '',
+  defaults: '',
 }
 
 const forTests = new Map<string, Reply>()

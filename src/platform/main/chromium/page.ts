@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Args, ToPage } from '../../common/channels'
 import { decode, encode } from '../../common/wire'
 import { answerRequest, answersAtStart, deliver } from '../channels'
-import { systemLocale } from '../facts'
+import { systemLanguage } from '../system-locale'
 import { OWN_ORIGIN, type PageEvents, type Size, type WindowPage } from '../windows'
 import { guardScript } from './browser-guard'
 import type { DevtoolsSession } from './devtools-pipe'
@@ -112,7 +112,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       session.send('Page.enable'),
       session.send('Inspector.enable'),
       // A browser without its language packs speaks English, whatever the system does. Windows may share one setting.
-      session.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}),
+      session.send('Emulation.setLocaleOverride', { locale: systemLanguage() }).catch(() => {}),
       this.addStartScript(startScript(this.options.metaData, encode(answersAtStart(this)))),
       this.addStartScript(guardScript()),
       serveOwnPages(session, {

@@ -1,0 +1,38 @@
+/** The user's language and country, as set in the system. */
+import { runCommandSync } from './commands'
+import { isMac } from './facts'
+
+interface SystemLocale {
+  /** The language with the country that it is named after, such as "zh-CN". */
+  language: string
+  /** Two letters; undefined when the system names no country. */
+  country?: string
+}
+
+let read: SystemLocale | undefined
+
+export const systemLanguage = () => (read ??= readLocale()).language
+export const systemCountry = () => (read ??= readLocale()).country
+
+/** Node takes its locale from the environment, where a Mac's terminal puts it, but not what starts the applications. */
+function readLocale(): SystemLocale {
+  const settings = isMac() ? macSettings() : ''
+  const [, language = navigator.language] = /AppleLanguages =\s*\(\s*"?([\w-]+)/.exec(settings) ?? []
+  const [, locale = navigator.language] = /AppleLocale = "?([\w-]+)/.exec(settings) ?? []
+  const country = new Intl.Locale(locale.replaceAll('_', '-')).region
+  return { language: isMac() ? withUsualCountry(language) : language, country }
+}
+
+function macSettings(): string {
+  try {
+    return runCommandSync('defaults', ['read', '-g'])
+  } catch {
+    return ''
+  }
+}
+
+/** macOS adds the user's own country to each language: "zh-Hans-DE" is read by somebody in Germany. */
+function withUsualCountry(name: string): string {
+  const { language, script } = new Intl.Locale(name)
+  return `${language}-${new Intl.Locale(language, { script }).maximize().region}`
+}
