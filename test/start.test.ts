@@ -73,6 +73,12 @@ test.each([
   expect(start.output).not.toMatch(/^\s+at /m)
 })
 
+test.runIf(process.platform === 'linux')("a browser's own reason for not starting is told", async () => {
+  const start = Program.run({ env: { DISPLAY: ':4711' } })
+  expect(await start.exited).toBe(1)
+  expect(start.output).toMatch(/saying "Missing X server or \$DISPLAY.* or DISPLAY \(:4711\) to a screen/)
+})
+
 test('the page calls the main process by name, and nobody else can', async () => {
   const { page, browser } = await start()
   const call = (name: string) =>

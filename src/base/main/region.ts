@@ -34,11 +34,7 @@ export async function readIniConuntryCode(): Promise<string> {
 
 export async function getCountryCodeByOsLocaleSet(): Promise<string> {
   try {
-    const named =
-      (await getInternationalGeoName()).value ||
-      (await readIniConuntryCode()) ||
-      systemCountry() ||
-      UNKNOWN
+    const named = (await getInternationalGeoName()).value || (await readIniConuntryCode()) || systemCountry() || UNKNOWN
     const code = named.toLowerCase()
     Storage.setItem('countryCode', code)
     __log.info(`getCountryCodeByOsLocaleSet success: ${code}`)

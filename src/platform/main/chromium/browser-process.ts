@@ -74,13 +74,22 @@ export function startBrowser(options: BrowserOptions): Browser {
   // Chromium refuses its sandbox to the superuser only; the second flag keeps its warning out of the window.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
   const child = spawn(program, [...flags, `--app=${firstPage}`], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: { ...process.env, BREAKPAD_DUMP_LOCATION: dumpFolder() },
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    env: { ...process.env, ...utf8Locale(), BREAKPAD_DUMP_LOCATION: dumpFolder() },
   })
   const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const browser = { child, pipe, isHeadless }
   endWithThisProgram(child, { mark: profileFolder, end: () => endBrowser(browser) })
   return browser
+}
+
+/**
+ * On Linux the browser hangs when its profile's path has letters that the locale lacks, or when the locale isn't
+ * installed. This one always is. The language stays the user's own.
+ */
+function utf8Locale() {
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env
+  return { LC_ALL: 'C.UTF-8', LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG }
 }
 
 /** Lets the browser save its state and exit. A hung browser is killed. */

@@ -12,9 +12,12 @@ const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, 
 
 export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) => void = () => {}): Promise<Target> {
   return new Promise((resolve, reject) => {
+    let said = ''
     const fail = (reason: string) =>
-      reject(new Error(`${child.spawnfile} can't show the windows of Tolvane: ${reason}. ${advice()}`))
-    child.on('exit', (code, signal) => fail(`it ended at once (${signal ?? `code ${code}`})`))
+      reject(new Error(`${child.spawnfile} can't show the windows of Tolvane: ${reason}. ${advice(said)}`))
+    const listen = (text: string) => void (said += text)
+    child.stderr!.setEncoding('utf8').on('data', listen)
+    child.on('close', (code, signal) => fail(`it ended at once (${signal ?? `code ${code}`})${reasonIn(said)}`))
     child.on('error', (error) => fail(error.message))
     let isFirst = true
     pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -24,6 +27,8 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
       if (isFirst) {
         // Let its process get ready while the program is still loading.
         target.session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+        // What it says from now on is read, so that it can go on writing, and dropped.
+        child.stderr!.off('data', listen).resume()
         resolve(target)
       } else {
         onLater(target)
@@ -35,7 +40,15 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
   })
 }
 
-function advice(): string {
-  const { DISPLAY } = process.env
-  return `Set TOLVANE_BROWSER to another browser${DISPLAY ? `, or DISPLAY (${DISPLAY}) to a screen that is there` : ''}.`
+/** What the browser gives as its reason. It always complains about the message bus, which it can do without. */
+function reasonIn(said: string): string {
+  const complaints = [...said.matchAll(/^\[[^\]]*:(ERROR|FATAL):(?!dbus)[^\]]*\] *(.+)/gm)]
+  const fatal = complaints.filter(([, severity]) => severity === 'FATAL')
+  const reasons = new Set((fatal.length ? fatal : complaints).map(([, , text]) => text))
+  return reasons.size ? `, saying "${[...reasons].join(' ')}"` : ''
+}
+
+function advice(said: string): string {
+  const display = said.includes('$DISPLAY') ? `, or DISPLAY (${process.env.DISPLAY}) to a screen that is there` : ''
+  return `Set TOLVANE_BROWSER to another browser${display}.`
 }
