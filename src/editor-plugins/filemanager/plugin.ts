@@ -1,6 +1,6 @@
 /** The one place where the blocks of a note reach the page's file services. */
 import type { Editor } from 'hugerte'
-import { later, listen } from '../shared/events'
+import { later, listen, showMessage } from '../shared/events'
 import { checkFileSize } from '../shared/limits'
 import { fileManager } from '../shared/resources'
 import { kindNameOfFile } from './file-blocks'
@@ -30,7 +30,11 @@ export default function filemanager(editor: Editor) {
   addCommand('UploadTuyaFile', (value) => transfers.uploadDoodleData(value))
   addCommand('DownloadFile', async ({ metaId, filename }) => {
     const services = fileManager()
-    if (services && metaId) await new services.DownloadFile({ metaInfos: [{ metaId, filename }] }).start()
+    if (!services || !metaId) return
+    const onFinish = ({ status }: { status: string }) => {
+      if (status !== 'success') showMessage(editor, 'error', status === 'filenotfind' ? '文件不存在' : '保存失败')
+    }
+    await new services.DownloadFile({ metaInfos: [{ metaId, filename }], onFinish }).start()
   })
 
   loadLiveMedia(editor)

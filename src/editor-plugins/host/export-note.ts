@@ -15,12 +15,14 @@ import { openNote } from './note-settings'
 const EXTENSIONS = { word: 'docx', pdf: 'pdf' }
 type ExportType = keyof typeof EXTENSIONS
 
+/** The picture of a layout is drawn by its cropper, over the hidden original. */
+const EDITING_ONLY = `${TRANSIENT}:not(.cropper-container), ${CONFIG_BLOCK}, .qnote-image-selection, .image-editor-image`
 const DIVIDER_DRAWING = 'body > .plugin-divider > svg'
 
 export async function exportNote(editor: Editor, type: ExportType) {
   try {
     const name = await computeTilteForExport(openNote() as Note)
-    const contentStr = await preparedHtml(editor, type)
+    const contentStr = await preparedHtml(editor, type, name)
     const path = await chooseSavePath(`${name}.${EXTENSIONS[type]}`)
     if (!path) return
     showMessage(editor, 'info', t('home.note-exporting'))
@@ -34,22 +36,24 @@ export async function exportNote(editor: Editor, type: ExportType) {
   }
 }
 
-function preparedHtml(editor: Editor, type: ExportType): Promise<string> {
+function preparedHtml(editor: Editor, type: ExportType, fileName: string): Promise<string> {
   return new Promise((resolve, reject) => {
     window.ExportTransformDomCallback = (result, error) => {
       if (error || !result) reject(error)
       else resolve(`<!doctype html>${('documentElement' in result ? result.documentElement : result).outerHTML}`)
     }
-    const source = type === 'word' ? { dom: editor.getBody() } : { doc: printCopy(editor) }
+    const source = type === 'word' ? { dom: editor.getBody() } : { doc: printCopy(editor, fileName) }
     editor.execCommand('ExportTransformDom', false, { editor, type, ...source })
   })
 }
 
 /** The editing document with its styles, without what only editing needs. */
-function printCopy(editor: Editor): Document {
+function printCopy(editor: Editor, fileName: string): Document {
   const copy = editor.getDoc().cloneNode(true) as Document
-  for (const unwanted of findAll(copy.body, `${TRANSIENT}, ${CONFIG_BLOCK}, .qnote-image-selection`)) unwanted.remove()
-  copy.querySelector('.plugin-title h1')?.removeAttribute('data-qnote-placeholder')
+  copy.title = openNote().title || fileName
+  for (const unwanted of findAll(copy.body, EDITING_ONLY)) unwanted.remove()
+  for (const slot of findAll(copy.body, '.image-editor-container.active')) slot.classList.replace('active', 'overflow')
+  for (const empty of findAll(copy.body, '[data-qnote-placeholder]')) empty.removeAttribute('data-qnote-placeholder')
   for (const block of findAll(copy.body, 'body > div[data-qnote-tag]')) block.style.breakInside = 'avoid'
   // Dividers are drawn for the window's width, and have to shrink to the paper's.
   const drawings = findAll(editor.getBody(), DIVIDER_DRAWING)

@@ -4,15 +4,17 @@
  */
 import type { Editor } from 'hugerte'
 import { toDataUrl } from '@/base/data-url'
-import { BOOKMARK, CONFIG_BLOCK, findAll, rename, TITLE_BLOCK, TRANSIENT, unwrap } from './dom'
+import { BOOKMARK, CONFIG_BLOCK, findAll, rename, SYMBOL, TITLE_BLOCK, TRANSIENT, unwrap } from './dom'
 import { parseInert } from './markup'
 import { option } from './options'
 import { loadXHR } from './pictures'
+import { symbolCharacters } from './symbol-sort'
 
 /** The blocks whose file is copied when they are pasted. */
 export const COPIED_BLOCKS =
   '.plugin-image, .plugin-video, .plugin-audio, .plugin-doc, .plugin-table, .plugin-shorthand, .plugin-layout'
 
+const EDITING_ONLY = [TRANSIENT, BOOKMARK, TITLE_BLOCK, CONFIG_BLOCK, '.plugin-layout-edit'].join()
 const PICTURE = 'img.plugin-image_source'
 
 export class NoteHtmlExporter {
@@ -26,13 +28,13 @@ export class NoteHtmlExporter {
   async parse(element: HTMLElement): Promise<HTMLElement> {
     const root = parseInert(element.innerHTML)
     if (element.dataset.copyFrom) root.dataset.copyFrom = element.dataset.copyFrom
-    for (const unwanted of findAll(root, `${TRANSIENT}, ${BOOKMARK}, ${TITLE_BLOCK}, ${CONFIG_BLOCK}`))
-      unwanted.remove()
+    for (const unwanted of findAll(root, EDITING_ONLY)) unwanted.remove()
     findAll(root, 'qnote-search').forEach(unwrap)
     for (const list of findAll(root, 'dl[data-qnote-tag="qnote-todo"]')) this.renderTodos(list)
     for (const block of findAll(root, '[data-qnote-tag="qnote-image"]')) this.renderPicture(block)
     if (this.isExport) {
       this.writeColoursOut(root)
+      writeInWords(root)
       await this.dealWithQnoteImages(root.ownerDocument, findAll(root, PICTURE))
     }
     return root
@@ -72,7 +74,9 @@ export class NoteHtmlExporter {
     picture.className = 'plugin-image_source'
     picture.setAttribute('src', block.querySelector('img')?.getAttribute('src') ?? '')
     Object.assign(picture.dataset, { qnoteCopy: 'true', qnoteCopytarget: this.storedFormOf(block) })
-    block.replaceWith(picture)
+    // Without its block, a picture would stand in one line with the next.
+    if (this.isExport) block.replaceChildren(picture)
+    else block.replaceWith(picture)
   }
 
   private writeColoursOut(root: HTMLElement) {
@@ -82,5 +86,22 @@ export class NoteHtmlExporter {
     for (const mark of findAll(root, 'qnote-mark')) {
       rename(mark, 'span').style.backgroundColor = markColours[mark.getAttribute('vcolor') ?? 'yellow'] ?? ''
     }
+  }
+}
+
+/** What only our style sheet and player can show. */
+function writeInWords(root: HTMLElement) {
+  for (const item of findAll(root, '[data-qnote-copytarget] > li')) {
+    const isDone = item.className === 'done'
+    item.style.cssText += isDone ? 'list-style-type: "☑"; text-decoration: line-through' : 'list-style-type: "☐"'
+  }
+  for (const symbol of findAll(root, SYMBOL)) {
+    const characters = root.ownerDocument.createElement('strong')
+    characters.textContent = `${symbolCharacters(symbol)} `
+    symbol.replaceWith(characters)
+  }
+  for (const divider of findAll(root, '.plugin-divider')) divider.replaceWith(root.ownerDocument.createElement('hr'))
+  for (const media of findAll(root, '.plugin-video, .plugin-audio')) {
+    media.textContent = media.querySelector<HTMLElement>('[data-name]')?.dataset.name ?? ''
   }
 }

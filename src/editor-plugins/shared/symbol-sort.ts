@@ -15,6 +15,18 @@ export function symbolSortLabel(type: string, position: number): string {
   return LABEL_KINDS[type] ? String(((position - 1) % 99) + 1).padStart(2, '0') : ''
 }
 
+/** Each type in characters, with "#" for its letter or number. */
+const CHARACTERS: Partial<Record<string, string>> = {
+  ...{ angle: '<#>', slash: '/#/', period: '#.', frame: '#' },
+  ...{ comma: ',', dot: '•', arrow: '→' },
+}
+
+/** For programs that can't draw a symbol. */
+export function symbolCharacters(symbol: HTMLElement): string {
+  const label = symbol.querySelector('.symbol-content')?.getAttribute('data-dom-sort-content')
+  return (CHARACTERS[symbol.dataset.symbolType ?? ''] ?? '#').replace('#', label || '#')
+}
+
 export function sortSymbolType(editor: Editor, type: string) {
   const kind = LABEL_KINDS[type]
   if (!kind) return

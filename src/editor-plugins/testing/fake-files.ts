@@ -53,7 +53,10 @@ const FileManager = {
     store(stored.get(options.metaInfos[0]!.metaId), options),
   ),
   TransformFile: queue<{ srcs: string[] }>(async (options) => store(await download(options.srcs[0]!), options)),
-  DownloadFile: queue<{ metaInfos: object[] }>(({ metaInfos }) => files.downloads.push(...metaInfos)),
+  DownloadFile: queue<{ metaInfos: object[] }>(({ metaInfos, onFinish }) => {
+    files.downloads.push(...metaInfos)
+    onFinish(files.failure ?? { status: 'success' })
+  }),
   // A file that was never stored has an address, as one that is missing on the disk does.
   getPeviewUrl: async (metaId: string) => ({ origin: addresses.get(metaId) ?? `blob:missing-${metaId}`, thumb: '' }),
   getResourceFileNameToGuidMap: () => Object.fromEntries(byName().map(([name]) => [name, `guid-${name}`])),

@@ -34,8 +34,8 @@ export interface Paragraph {
   isRightToLeft: boolean
   /** The nesting depth of the lists around the paragraph. */
   depth: number
-  /** Set when the paragraph begins an item of the list with this id. */
-  list?: { id: number; isOrdered: boolean }
+  /** Set when the paragraph begins an item of the list with this id. The marker is a CSS `list-style-type`. */
+  list?: { id: number; marker: string }
   isRule?: boolean
   content: Inline[]
 }
@@ -117,14 +117,16 @@ export function readContent(): Block[] {
   }
 
   function listBlocks(list: PageElement, depth: number, format: TextFormat): Block[] {
-    const id = ++lists
-    const isMarked = getComputedStyle(list).listStyleType !== 'none'
+    /** In Word a list has one marker, so items with another become a list of their own. */
+    const ids = new Map<string, number>()
     return [...list.childNodes].flatMap((item) => {
       if (item.nodeName.startsWith('#')) return []
       const content = blocksOf(item as PageElement, depth + 1, format)
       const first = content[0]
-      if (item.nodeName === 'LI' && isMarked && first && 'content' in first) {
-        first.list ??= { id, isOrdered: list.nodeName === 'OL' }
+      const marker = getComputedStyle(item as PageElement).listStyleType ?? 'none'
+      if (item.nodeName === 'LI' && marker !== 'none' && first && 'content' in first) {
+        if (!ids.has(marker)) ids.set(marker, ++lists)
+        first.list ??= { id: ids.get(marker)!, marker }
       }
       return content
     })

@@ -1,10 +1,11 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
+import sharp from 'sharp'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ExportRequest, ExportResult } from '@/base/common/service-bridge'
-import { appPaths } from '@/platform/main/app-paths'
+import { APP_NAME, appPaths } from '@/platform/main/app-paths'
 import { openDocument } from '@/platform/main/offscreen-document'
 import { shown } from '@/platform/main/shown'
 import { exportOperations } from './export-file'
@@ -14,6 +15,9 @@ const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwA
 
 beforeAll(() => {
   vi.stubEnv('TOLVANE_DATA', data)
+  // The browser keeps the cache of a profile in the user's settings folder apart from it.
+  vi.stubEnv('XDG_CONFIG_HOME', data)
+  vi.stubEnv('XDG_CACHE_HOME', join(data, 'cache'))
   vi.stubGlobal('__log', { info() {}, error: console.error })
   writeFileSync(join(data, 'dot.png'), Buffer.from(PNG, 'base64'))
 })
@@ -30,7 +34,8 @@ test('a Word file holds what the page shows: text with its formatting, lists, ta
       <h1>Plan &amp; "notes" \u0007</h1>
       <p style="text-align: center">one <b class="warm">bold</b>
          <u>under <i>both</i></u><br>next</p>
-      <ol><li>first<ul><li>inner</li></ul></li><li>second</li></ol>
+      <ol style="list-style-type: lower-alpha"><li>first<ul><li>inner</li></ul></li><li>second</li></ol>
+      <ul><li style='list-style-type: "☑"'>bought</li></ul>
       <input type="checkbox" checked>done <a href="https://a.example/?x=1&y=2">link</a>
       <table><tr><td rowspan="2">tall</td><td>a</td></tr><tr><td>b</td></tr></table>
       <img src="localapp://${data}/dot.png" width="50" height="40"><img src="missing.png">
@@ -47,11 +52,23 @@ test('a Word file holds what the page shows: text with its formatting, lists, ta
     .split('</w:p>')
     .map((paragraph) => paragraph.replace(/<w:br\/>/g, '|').replace(/<[^>]+>/g, ''))
     .filter((paragraph) => paragraph.trim())
+  const numbering = strFromU8(parts['word/numbering.xml']!)
+  const markers = [...numbering.matchAll(/w:ilvl="0">.*?numFmt w:val="(\w+)"\/><w:lvlText w:val="(.*?)"/g)]
+  expect(markers.map(([, format, text]) => `${format} ${text}`)).toEqual(['lowerLetter %1.', 'bullet •', 'bullet ☑'])
   expect(paragraphs).toEqual([
     'Plan &amp; &quot;notes&quot; ',
     'one bold under both|next',
-    ...['first', 'inner', 'second', '☑ done link ', 'tall', 'a', 'b'],
+    ...['first', 'inner', 'second', 'bought', '☑ done link ', 'tall', 'a', 'b'],
   ])
+})
+
+test('a photo that the camera has stored on its side stands upright in a Word file', async () => {
+  const photo = resolve('src/data/files/fixtures/orientation-6.jpg')
+  const { data: bytes } = await exported({ type: 'word', contentStr: `<img src="localapp://${photo}">` })
+  const [stored, written] = await Promise.all(
+    [photo, unzipSync(bytes!)['word/media/picture1.jpeg']].map((file) => sharp(file).metadata()),
+  )
+  expect([written!.width, written!.height, written!.orientation]).toEqual([stored!.height, stored!.width, undefined])
 })
 
 test.each([false, true])('a PDF, landscape: %s', async (landscape) => {
@@ -61,6 +78,7 @@ test.each([false, true])('a PDF, landscape: %s', async (landscape) => {
     landscape ? /MediaBox \[0 0 792 612\]/ : /MediaBox \[0 0 612 792\]/,
   )
   expect(readdirSync(appPaths.userData)).toEqual(['crashes'])
+  expect(readdirSync(join(data, 'cache', APP_NAME))).toEqual([])
 })
 
 test('a note loads its pictures, and no other local file', async () => {

@@ -61,6 +61,8 @@ function picturesIn(blocks: Block[]): Picture[] {
   )
 }
 
+const JPEG_QUALITY = 90
+
 /** The first bytes of the picture formats that Word can show. */
 const KINDS = { png: '89504e47', jpeg: 'ffd8ff', gif: '47494638', bmp: '424d' }
 
@@ -69,5 +71,13 @@ async function pictureFile(document: OffscreenDocument, picture: Picture) {
   const bytes = await document.resource(picture.address).catch(() => undefined)
   const start = bytes?.subarray(0, 4).toString('hex') ?? ''
   const kind = Object.entries(KINDS).find(([, mark]) => start.startsWith(mark))?.[0]
-  return bytes && kind ? { bytes, kind } : { bytes: await document.picture(picture), kind: 'png' }
+  if (!bytes || !kind) return { bytes: await document.picture(picture), kind: 'png' }
+  return { bytes: kind === 'jpeg' ? await upright(bytes) : bytes, kind }
+}
+
+/** Word shows a photo as the camera has stored it, which may be on its side. */
+async function upright(jpeg: Buffer): Promise<Buffer> {
+  const { default: sharp } = await import('sharp')
+  const { orientation = 1 } = await sharp(jpeg).metadata()
+  return orientation > 1 ? sharp(jpeg).autoOrient().jpeg({ quality: JPEG_QUALITY }).toBuffer() : jpeg
 }

@@ -11,6 +11,7 @@ const EMU_PER_PIXEL = 9525
 const HALF_POINTS_PER_PIXEL = 1.5
 const PAGE = { width: 11906, height: 16838, margin: 1440 }
 const TEXT_WIDTH = PAGE.width - 2 * PAGE.margin
+const TEXT_HEIGHT = PAGE.height - 2 * PAGE.margin
 const INDENT = 420
 const MAX_LIST_DEPTH = 9
 
@@ -28,7 +29,8 @@ const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 export function writeWordDocument(blocks: Block[], pictures: PictureBytes): Uint8Array {
   const files: Zippable = {}
   const relations: string[] = []
-  const lists = new Map<number, boolean>()
+  /** The marker of each list. */
+  const lists = new Map<number, string>()
 
   function relate(type: string, target: string, isOutside = false): string {
     const id = `r${relations.length + 1}`
@@ -42,7 +44,7 @@ export function writeWordDocument(blocks: Block[], pictures: PictureBytes): Uint
   }
 
   function paragraph({ heading, align, isRightToLeft, depth, list, isRule, content }: Paragraph, width: number) {
-    if (list) lists.set(list.id, list.isOrdered)
+    if (list) lists.set(list.id, list.marker)
     // "Right" means the side where the text ends, whatever its direction.
     const isAtEnd = align === 'end' || align === (isRightToLeft ? 'left' : 'right')
     const jc = isAtEnd ? 'right' : ALIGNMENTS[align]
@@ -75,7 +77,7 @@ export function writeWordDocument(blocks: Block[], pictures: PictureBytes): Uint
     const name = `media/picture${number}.${file.kind}`
     // Pictures are already compressed.
     files[`word/${name}`] = [file.bytes, { level: 0 }]
-    const scale = Math.min(1, width / TWIPS_PER_PIXEL / shown.width)
+    const scale = Math.min(1, width / TWIPS_PER_PIXEL / shown.width, TEXT_HEIGHT / TWIPS_PER_PIXEL / shown.height)
     const [cx, cy] = [shown.width, shown.height].map((side) => Math.round(side * scale * EMU_PER_PIXEL))
     const relation = relate('image', name)
     return `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${cx}" cy="${cy}"/><wp:docPr id="${number}" name="${number}"/><a:graphic><a:graphicData uri="${OFFICE}/drawingml/2006/picture"><pic:pic><pic:nvPicPr><pic:cNvPr id="${number}" name="${number}"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed="${relation}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${cx}" cy="${cy}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
@@ -171,16 +173,25 @@ function spread(rows: Cell[][]): { cell: Cell; isContinued: boolean }[][] {
   })
 }
 
-function numbering(lists: Map<number, boolean>): string {
-  const levels = (isOrdered: boolean) =>
+const NUMBER_FORMATS: Record<string, string> = {
+  decimal: 'decimal',
+  ...{ 'lower-alpha': 'lowerLetter', 'upper-alpha': 'upperLetter' },
+  ...{ 'lower-roman': 'lowerRoman', 'upper-roman': 'upperRoman' },
+}
+
+function numbering(lists: Map<number, string>): string {
+  const levels = (marker: string) =>
     Array.from({ length: MAX_LIST_DEPTH }, (_, level) => {
-      const [format, text] = isOrdered ? ['decimal', `%${level + 1}.`] : ['bullet', '•']
+      const format = NUMBER_FORMATS[marker] ?? 'bullet'
+      // A list can name its own sign, in quotation marks.
+      const sign = /^"(.+)"$/.exec(marker)?.[1] ?? '•'
+      const text = format === 'bullet' ? escapeXml(sign) : `%${level + 1}.`
       const indent = `<w:ind w:left="${(level + 1) * INDENT}" w:hanging="${INDENT}"/>`
       return `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:lvlJc w:val="left"/><w:pPr>${indent}</w:pPr></w:lvl>`
     }).join('')
   // Each list is numbered separately.
   const kinds = [...lists].map(
-    ([id, isOrdered]) => `<w:abstractNum w:abstractNumId="${id}">${levels(isOrdered)}</w:abstractNum>`,
+    ([id, marker]) => `<w:abstractNum w:abstractNumId="${id}">${levels(marker)}</w:abstractNum>`,
   )
   const uses = [...lists.keys()].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`)
   return `${HEAD}<w:numbering ${NAMESPACES}>${kinds.join('')}${uses.join('')}</w:numbering>`

@@ -186,15 +186,21 @@ test('clearing formats keeps the cells of a table, a tick and the kind of a list
   expect(await content()).toBe(`<p>a</p><p>c</p>${blocks}<p>b</p>`)
 })
 
-test('a note is exported with its title and colours', async () => {
-  await load('<p><span vcolor="red">a</span></p>')
-  const html = await page.evaluate(`new Promise((done) => {
-    ExportTransformDomCallback = (root) => done(root.querySelector('body').innerHTML)
-    editor.execCommand('ExportTransformDom', false, { editor, dom: editor.getBody(), type: 'word' })
-  })`)
-  expect(html).toBe(
-    '<h2 style="text-align: center;">T</h2><div><p><span vcolor="red" style="color: rgb(228, 76, 85);">a</span></p></div>',
+test('a note is exported with its title and colours, and with words for what other programs can’t draw', async () => {
+  const todos = '<todo-item done="true">done</todo-item><todo-item done="false">open</todo-item>'
+  await load(
+    `<p><span vcolor="red">a</span></p><p><qnote-symbol type="period"></qnote-symbol>first</p><qnote-todo>${todos}</qnote-todo>` +
+      '<qnote-divider type="smile"></qnote-divider><qnote-layout type="border"><layout-title>b</layout-title></qnote-layout>',
   )
+  const [html, text] = (await page.evaluate(`new Promise((done) => {
+    ExportTransformDomCallback = (root) => done([root.querySelector('body').innerHTML, root.querySelector('div').textContent])
+    editor.execCommand('ExportTransformDom', false, { editor, dom: editor.getBody(), type: 'word' })
+  })`)) as [string, string]
+  expect(html).toContain(
+    '<h2 style="text-align: center;">T</h2><div><p><span vcolor="red" style="color: rgb(228, 76, 85);">a</span></p>',
+  )
+  expect(html).toMatch(/<li[^>]*☑[^>]*line-through[^>]*>done<.*<li[^>]*☐[^>]*>open<.*<hr>/)
+  expect(text.replaceAll('\uFEFF', '')).toBe('a01. firstdoneopenb')
 })
 
 test('a format chosen at the caret leaves alone what was inserted under the format before', async () => {

@@ -249,6 +249,10 @@ test('a picture opens in the viewer, a video and an attachment with the system',
   }
   await run('QnoteDocDownload')
   expect(await page.evaluate(() => files.downloads)).toMatchObject([{ filename: 'song.mp3' }])
+  expect(await messages()).not.toContain('保存失败')
+  await page.evaluate(() => (files.failure = { status: 'fileerror' }))
+  await run('QnoteDocDownload')
+  expect(await messages()).toContain('保存失败')
 })
 
 test('the host learns which of its files fit', async () => {
@@ -287,4 +291,25 @@ test('the floating toolbar switches every picture, and deletes one', async () =>
   await frame.click('.plugin-image + .plugin-image')
   await page.locator('.tox-pop ::-p-text(删除)').click()
   expect(await attributes('filename')).toEqual(['a'])
+})
+
+test.each([
+  [4000, 3000],
+  [800, 6000],
+])('on paper a picture of %d by %d pixels keeps its shape and fits on a page', async (width, height) => {
+  await load('<qnote-image filename="a.png"></qnote-image>')
+  await page.emulateMediaType('print')
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`
+  // As an export leaves it.
+  const exported = { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, width, height }
+  const size = (await frame.evaluate(`(async () => {
+    const picture = document.querySelector('.plugin-image img')
+    Object.assign(picture, ${JSON.stringify(exported)})
+    picture.closest('div').className = 'plugin-image plugin-mode'
+    await picture.decode()
+    return { shape: picture.clientWidth / picture.clientHeight, pages: picture.clientHeight / innerHeight }
+  })()`)) as { shape: number; pages: number }
+  await page.emulateMediaType()
+  expect(size.shape).toBeCloseTo(width / height, 1)
+  expect(size.pages).toBeLessThan(1)
 })
