@@ -89,10 +89,13 @@ test('what was typed just before a quit is stored', async () => {
   // Keys without a pause, as long as the page lives.
   await program.page.evaluate(`void setInterval(() => $editor.dispatch('keyup', { key: 'Shift' }), 20)`)
   await program.page.keyboard.type('last words')
+  const text = ' half'
+  const session = await program.page.createCDPSession()
+  await session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
   await program.shown('tray', 'menu', 1, 'click')
   await program.exited
   program = await Program.start({ data, env })
-  expect(storedNotes().map(({ contentDigest }) => contentDigest)).toContain('last words')
+  expect(storedNotes().map(({ contentDigest }) => contentDigest)).toContain('last words half')
 })
 
 test('files and a running recording are stored when the system ends the program, and show and play after a restart', async () => {

@@ -60,9 +60,8 @@ export class NoteSession {
     // The click that takes the focus may be the one that closes the program.
     editor.on('blur QnoteCloseConfiltTips', () => this.save())
     editor.addCommand('changePictureMode', () => this.save())
-    this.stopWatching = watch(
-      () => [this.store.currentNote.needUpdate, obstacleTo(this.store.currentNote)],
-      () => this.followSync(),
+    this.stopWatching = watch([() => this.store.currentNote.needUpdate, () => obstacleTo(this.store.currentNote)], () =>
+      this.followSync(),
     )
   }
 
@@ -199,9 +198,10 @@ export class NoteSession {
       xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml, this.editor.loadedXml)
     const fields = { ...columnsOf(xml), updateTime: Date.now() }
     const attachments = attachmentsOf(xml, this.shown, this.editor.metaSourceMap)
-    // The notes tell the user of a write that fails, keep the edit and try again.
-    updateCurrentNoteInfo('content', fields, attachments, this.shown.guid).catch((error) =>
-      commonLog(`Saving the note failed: ${errorText(error)}`, 'error'),
-    )
+    const { guid } = this.shown
+    // The notes tell the user of a write that fails, keep the edit and try again. But the row may never take it.
+    updateCurrentNoteInfo('content', fields, attachments, guid)
+      .then(() => guid === this.guid && localData.unsavedEdit(guid) && this.isEditable())
+      .catch((error) => commonLog(`Saving the note failed: ${errorText(error)}`, 'error'))
   }
 }

@@ -60,6 +60,14 @@ test('a blank note is stored clean, and marked for upload by its first edit', as
   expect(row('Note', guid)).toMatchObject({ dirty: 1, contentNote: 'first words' })
 })
 
+test('opening a listed note goes by its row as it is now', async () => {
+  await openStored()
+  const now = { title: 'New', encryptType: 1, syncProtocolVersion: 101, ex1: '-1' }
+  put('Note', { guid: 'n', ...now })
+  await openNote('n')
+  expect(store.currentNote).toMatchObject({ ...now, contentLoaded: false })
+})
+
 test('a new title is a change of attributes, a new text a change of content', async () => {
   await openStored()
   await updateCurrentNoteInfo('content', { title: 'New' })
