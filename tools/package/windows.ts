@@ -1,11 +1,13 @@
-// Makes the Windows installer, with the two small programs that it brings: the launcher and the elevation program.
-import { mkdir, rename, writeFile } from 'node:fs/promises'
+// Makes the Windows installer, with the small programs that it brings: the launcher, the elevation program and the message box.
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { addVendorFiles, assemble } from './assemble.ts'
 import { writeFeedDocument } from './feed-document.ts'
 import { needTool, run } from './outside.ts'
 import { PRODUCT, WINDOWS, type PackJob } from './product.ts'
+
+const UNINSTALLER = 'Uninstall.exe'
 
 export async function packWindows({ work, output, isQuick }: PackJob): Promise<string> {
   needTool('makensis', 'nsis')
@@ -15,22 +17,30 @@ export async function packWindows({ work, output, isQuick }: PackJob): Promise<s
   await addVendorFiles('drivers', join(files, 'drivers'))
   await addVendorFiles('windows', files)
   await compile('launcher', join(files, `${PRODUCT.name}.exe`))
-  await compile('elevate', join(files, 'resources', 'elevate.exe'))
+  for (const name of ['elevate', 'message']) await compile(name, join(files, 'resources', `${name}.exe`))
 
-  const removal = join(work, 'removal.nsh')
-  await writeFile(removal, removalOf(files))
+  await addElevationScript(files)
+
+  const entries = join(work, 'entries.nsh')
+  await writeFile(entries, entriesOf(files))
   const installer = join(output, 'windows', `${PRODUCT.name}-Setup-${PRODUCT.version}.exe`)
   await mkdir(join(output, 'windows'), { recursive: true })
 
-  await compile('installer', installer, { FILES: files, REMOVAL: removal, ...(isQuick && { QUICK: '1' }) })
+  await compile('installer', installer, { FILES: files, ENTRIES: entries, UNINSTALLER, ...(isQuick && { QUICK: '1' }) })
   return writeFeedDocument(installer)
 }
 
-/** The uninstaller removes what was installed by name, so that it can never empty a folder that isn't the program's. */
-function removalOf(files: string): string {
-  return readdirSync(files, { withFileTypes: true })
-    .map((entry) => `${entry.isDirectory() ? 'RMDir /r' : 'Delete'} "$INSTDIR\\${entry.name}"\n`)
-    .join('')
+/** The script that the program's service manager runs, where it looks for it. */
+async function addElevationScript(files: string) {
+  const folder = join(files, 'resources', 'app.unpacked', 'service-installer', 'bin', 'elevate')
+  await mkdir(folder, { recursive: true })
+  const script = await readFile(join(import.meta.dirname, 'windows', 'elevate.cmd'), 'utf8')
+  await writeFile(join(folder, 'elevate.cmd'), script.replace(/\r?\n/g, '\r\n'))
+}
+
+/** What the installer replaces and the uninstaller removes: each by name, since the folder may hold other files too. */
+function entriesOf(files: string): string {
+  return [...readdirSync(files), UNINSTALLER].map((name) => `!insertmacro \${EACH} "${name}"\n`).join('')
 }
 
 async function compile(script: string, output: string, more: Record<string, string> = {}) {

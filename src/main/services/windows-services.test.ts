@@ -23,7 +23,7 @@ afterEach(() => forget.splice(0).forEach((each) => each()))
 const answerQuery = (answer: string | Error) => forget.push(answerCommand('sc', answer))
 const options = { name: 'quorSyncService', description: 'quorSyncService', script: 'C:\\Program Files\\sync.exe' }
 const SETUP = [
-  'sc create quorSyncService binpath= C:\\Program Files\\sync.exe type= own start= auto displayname= quorSyncService',
+  'sc create quorSyncService binpath= "C:\\Program Files\\sync.exe" type= own start= auto displayname= quorSyncService',
   'sc failure quorSyncService reset=86400 actions=restart/1000/restart/1000/restart/1000',
   'NET START quorSyncService',
 ]

@@ -129,7 +129,8 @@ export class WinServicesManager {
 
   async installService(service: WindowsService): Promise<void> {
     const { name, script } = service.options
-    const settings = ['binpath=', script, 'type=', 'own', 'start=', 'auto', 'displayname=', name]
+    // Without quotes of its own, Windows would first try C:\Program.exe for a path below C:\Program Files.
+    const settings = ['binpath=', `"${script}"`, 'type=', 'own', 'start=', 'auto', 'displayname=', name]
     try {
       await WinServicesManager.execute(['sc', 'create', name, ...settings])
       log('[installService] cmd succ')

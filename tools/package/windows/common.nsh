@@ -1,4 +1,4 @@
-; What the installer and the two small programs share. The values come from windows.ts.
+; What the installer and the small programs share. The values come from windows.ts.
 ; Not every NSIS comes with the parts for 64-bit programs.
 !if /FileExists "${NSISDIR}/Stubs/zlib-amd64-unicode"
   Target amd64-unicode

@@ -13,10 +13,11 @@
 !include Win\Propkey.nsh
 
 !define PROGRAM "$INSTDIR\${NAME}.exe"
-!define UNINSTALLER "Uninstall.exe"
 !define UNINSTALL_KEY "Software\Microsoft\Windows\CurrentVersion\Uninstall\${APP_ID}"
-; The program starts the installer first and quits then, which may take a while.
-!define SECONDS_TO_QUIT 30
+!define RUN_KEY "Software\Microsoft\Windows\CurrentVersion\Run"
+; Folders of the installation, for the time of an update.
+!define NEW "$INSTDIR\new"
+!define OLD "$INSTDIR\old"
 
 RequestExecutionLevel admin
 InstallDir "$PROGRAMFILES64\${FOLDER_NAME}"
@@ -50,30 +51,25 @@ Var isRunForced
 !insertmacro MUI_LANGUAGE Malay
 !insertmacro MUI_LANGUAGE Arabic
 
+LangString isRunning ${LANG_ENGLISH} "${NAME} is running. Close it and continue?"
+LangString isRunning ${LANG_SIMPCHINESE} "${NAME} 正在运行。是否关闭它并继续？"
+LangString isRunning ${LANG_TRADCHINESE} "${NAME} 正在執行。要關閉它並繼續嗎？"
+LangString isRunning ${LANG_HINDI} "${NAME} चल रहा है। क्या इसे बंद करके जारी रखें?"
+LangString isRunning ${LANG_INDONESIAN} "${NAME} sedang berjalan. Tutup dan lanjutkan?"
+LangString isRunning ${LANG_RUSSIAN} "Программа ${NAME} запущена. Закрыть её и продолжить?"
+LangString isRunning ${LANG_THAI} "${NAME} กำลังทำงานอยู่ ต้องการปิดแล้วดำเนินการต่อหรือไม่"
+LangString isRunning ${LANG_MALAY} "${NAME} sedang berjalan. Tutup dan teruskan?"
+LangString isRunning ${LANG_ARABIC} "${NAME} قيد التشغيل. هل تريد إغلاقه والمتابعة؟"
+
+!include running-programs.nsh
+!insertmacro RunningPrograms ""
+!insertmacro RunningPrograms "un."
+
 !macro ReadSwitch switch variable
   ${GetParameters} $0
   ClearErrors
   ${GetOptions} $0 "${switch}" $1
   ${IfNotThen} ${Errors} ${|} StrCpy ${variable} 1 ${|}
-!macroend
-
-; Windows lets nobody write to the file of a running program. Nothing is changed until that works.
-!macro WaitForProgramToEnd
-  StrCpy $1 0
-  ${DoWhile} ${FileExists} "$INSTDIR\node.exe"
-    ClearErrors
-    FileOpen $0 "$INSTDIR\node.exe" a
-    ${IfNot} ${Errors}
-      FileClose $0
-      ${ExitDo}
-    ${EndIf}
-    IntOp $1 $1 + 1
-    ${If} $1 > ${SECONDS_TO_QUIT}
-    ${AndIfNot} ${Cmd} `MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(^ErrorWriting)$INSTDIR$\n$\n${NAME} is still running." /SD IDCANCEL IDRETRY`
-      Abort
-    ${EndIf}
-    Sleep 1000
-  ${Loop}
 !macroend
 
 ; The application id on a shortcut is what lets Windows show the program's notifications under its name.
@@ -121,18 +117,66 @@ Function .onInstSuccess
   ${IfThen} $isRunForced == 1 ${|} Call OpenProgram ${|}
 FunctionEnd
 
+; The old program is whole again by now.
+Function .onInstFailed
+  RMDir /r "${NEW}"
+  ${IfThen} $isRunForced == 1 ${|} Call OpenProgram ${|}
+FunctionEnd
+
+; ENTRIES holds a line for each file and folder of this release, which inserts the macro that EACH names.
+!macro Replace name
+  ${If} ${FileExists} "$INSTDIR\${name}"
+    Rename "$INSTDIR\${name}" "${OLD}\${name}"
+    IfErrors inUse
+  ${EndIf}
+  Rename "${NEW}\${name}" "$INSTDIR\${name}"
+  IfErrors inUse
+!macroend
+!macro PutBack name
+  ${If} ${FileExists} "${OLD}\${name}"
+    Rename "$INSTDIR\${name}" "${NEW}\${name}"
+    Rename "${OLD}\${name}" "$INSTDIR\${name}"
+  ${EndIf}
+!macroend
+!macro Remove name
+  RMDir /r /REBOOTOK "$INSTDIR\${name}"
+  Delete /REBOOTOK "$INSTDIR\${name}"
+!macroend
+
 Section
   SetShellVarContext all
-  !insertmacro WaitForProgramToEnd
-  ; The files in these folders have other names in every release.
-  ${If} ${FileExists} "${PROGRAM}"
-    RMDir /r "$INSTDIR\main"
-    RMDir /r "$INSTDIR\pages"
-    RMDir /r "$INSTDIR\node_modules"
-  ${EndIf}
-  SetOutPath $INSTDIR
+  ; What takes long and may fail, on a full disk for instance, happens while the old program is still in its place.
+  RMDir /r "${NEW}"
+  SetOutPath "${NEW}"
   File /r "${FILES}/*"
-  WriteUninstaller "$INSTDIR\${UNINSTALLER}"
+  WriteUninstaller "${NEW}\${UNINSTALLER}"
+  SetOutPath $TEMP
+
+  StrCpy $1 0
+  ${IfThen} $isUpdate == 1 ${|} StrCpy $1 ${SECONDS_TO_QUIT} ${|}
+  Call LetProgramEnd
+replace:
+  !insertmacro Services Stop
+  Call EndPrograms
+  RMDir /r "${OLD}"
+  CreateDirectory "${OLD}"
+  ClearErrors
+  !define EACH Replace
+  !include "${ENTRIES}"
+  !undef EACH
+  Goto replaced
+inUse:
+  !define EACH PutBack
+  !include "${ENTRIES}"
+  !undef EACH
+  RMDir "${OLD}"
+  ${IfThen} ${Cmd} `MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(^ErrorWriting)$INSTDIR" /SD IDCANCEL IDRETRY` ${|} Goto replace ${|}
+  !insertmacro Services Start
+  Abort
+replaced:
+  !insertmacro Services Start
+  RMDir /r "${OLD}"
+  RMDir /r "${NEW}"
 
   ${If} $isUpdate != 1
     !insertmacro CreateLink "$SMPROGRAMS\${NAME}.lnk"
@@ -149,14 +193,48 @@ Section
   WriteRegDWORD HKLM "${UNINSTALL_KEY}" NoRepair 1
 SectionEnd
 
+; What the program registers for each user who starts it: its links' scheme, and programs that start at the login.
+!macro ForgetUsers
+  StrCpy $0 0
+  ${Do}
+    EnumRegKey $1 HKU "" $0
+    ${IfThen} $1 == "" ${|} ${ExitDo} ${|}
+    IntOp $0 $0 + 1
+    ReadRegStr $2 HKU "$1\Software\Classes\myapp\shell\open\command" ""
+    ${IfThen} $2 == '"${PROGRAM}"' ${|} DeleteRegKey HKU "$1\Software\Classes\myapp" ${|}
+    StrCpy $3 0
+    ${Do}
+      EnumRegValue $4 HKU "$1\${RUN_KEY}" $3
+      ${IfThen} $4 == "" ${|} ${ExitDo} ${|}
+      IntOp $3 $3 + 1
+      ReadRegStr $5 HKU "$1\${RUN_KEY}" $4
+      StrLen $6 '"$INSTDIR\'
+      StrCpy $5 $5 $6
+      ${If} $5 == '"$INSTDIR\'
+        DeleteRegValue HKU "$1\${RUN_KEY}" $4
+        ; The next value has taken its place.
+        IntOp $3 $3 - 1
+      ${EndIf}
+    ${Loop}
+  ${Loop}
+!macroend
+
 ; The user's notes and settings stay.
 Section Uninstall
   SetShellVarContext all
-  !insertmacro WaitForProgramToEnd
-  !include "${REMOVAL}"
-  Delete "$INSTDIR\${UNINSTALLER}"
+  StrCpy $1 0
+  Call un.LetProgramEnd
+  !insertmacro Services Remove
+  Call un.EndPrograms
+  ; By name, so that this can never empty a folder that isn't the program's.
+  !define EACH Remove
+  !include "${ENTRIES}"
+  !undef EACH
+  RMDir /r "${NEW}"
+  RMDir /r "${OLD}"
   RMDir $INSTDIR
   Delete "$SMPROGRAMS\${NAME}.lnk"
   Delete "$DESKTOP\${NAME}.lnk"
+  !insertmacro ForgetUsers
   DeleteRegKey HKLM "${UNINSTALL_KEY}"
 SectionEnd
