@@ -3,14 +3,16 @@ import { existsSync } from 'node:fs'
 import { chmod, cp, mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { findImports, packageOf, readLock, withDependencies } from './dependencies.ts'
+import { collectLicences } from './licences.ts'
 import { fetchPackage } from './outside.ts'
 import { PRODUCT, VENDOR, type System, type Target } from './product.ts'
 
 /** Of the build's folder: the other builds, and the launchers that hold this machine's path of Node. */
-const NOT_PACKED = ['web', 'gallery', 'bench', 'tolvane', 'tolvane.cmd']
+const NOT_PACKED = ['web', 'web-host-env', 'gallery', 'bench', 'tolvane', 'tolvane.cmd']
 const NOTICES = 'NOTICE.txt'
+const LICENCES = 'LICENSES.txt'
 /** Licences stay. */
-const FOR_DEVELOPERS = /\.(map|d\.[cm]?ts|tsbuildinfo)$|^(readme|changelog|history)(\.md)?$/i
+const FOR_DEVELOPERS = /\.(map|d\.[cm]?ts|tsbuildinfo)$|^((readme|changelog|history)(\.md)?|test|\.github)$/i
 
 const lock = readLock()
 export const imports = findImports('dist/main', lock)
@@ -21,6 +23,8 @@ export async function assemble(folder: string, system: System | Target) {
     if (!NOT_PACKED.includes(name)) await cp(join('dist', name), join(folder, name), { recursive: true })
   }
   await cp(NOTICES, join(folder, NOTICES))
+  // The trial, which goes to nobody, runs without a network.
+  if ('node' in system) await writeFile(join(folder, LICENCES), await collectLicences(lock))
   const { folderName: name, version } = PRODUCT
   await writeFile(
     join(folder, 'package.json'),

@@ -8,6 +8,7 @@ import { THIS_SYSTEM, type System } from './product.ts'
 export interface Locked {
   version: string
   integrity?: string
+  license?: string
   dev?: boolean
   os?: string[]
   cpu?: string[]

@@ -31,8 +31,15 @@ export function needTool(command: string, packageName: string) {
   if (!isThere()) throw new Unavailable(`${command} is missing. Install the package "${packageName}".`)
 }
 
+const fetched = new Map<string, Promise<string>>()
+
 /** Returns the folder of "name@version", which is fetched once. `integrity` is the lock file's. */
-export async function fetchPackage(spec: string, integrity?: string): Promise<string> {
+export function fetchPackage(spec: string, integrity?: string): Promise<string> {
+  if (!fetched.has(spec)) fetched.set(spec, fetchToCache(spec, integrity))
+  return fetched.get(spec)!
+}
+
+async function fetchToCache(spec: string, integrity?: string): Promise<string> {
   const folder = join(CACHE, spec.replace('/', '+'))
   if (existsSync(folder)) return folder
   console.log(`Fetching ${spec} ...`)
