@@ -19,7 +19,6 @@ const earlyStarts: string[][] = []
 let onSecondStart = (given: string[]) => earlyStarts.push(given) > 0
 
 async function main() {
-  if (process.platform === 'darwin') process.umask(0)
   installedIn(dirname(import.meta.dirname))
   for (const folder of [appPaths.userData, appPaths.sharedData]) prepareDataFolder(folder)
   const isFirst = await becomeFirstInstance(appPaths.userData, args, (given) => onSecondStart(given))
@@ -46,6 +45,8 @@ function startBrowserEarly() {
 main().catch(async (error: Error) => {
   console.error(error.message)
   globalThis.__log?.error('start failed: ', error)
+  const { showErrorBox } = await import('@/platform/main/error-box')
+  await showErrorBox(error.message)
   const { app } = await import('@/platform/main/app')
   // Exiting this way also ends the helper programs that have been started.
   await app.exit(1)
