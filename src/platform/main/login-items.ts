@@ -23,10 +23,10 @@ export async function setLoginItem({ name, program, args = [] }: LoginItem, isOn
   const file = itemFile(name)
   if (!isOn) return rmSync(file, { force: true })
   mkdirSync(join(file, '..'), { recursive: true })
-  writeFileSync(
-    file,
-    process.platform === 'darwin' ? launchAgent(name, [program, ...args]) : desktopEntry(name, [program, ...args]),
-  )
+  const command = [program, ...args]
+  const item = process.platform === 'darwin' ? launchAgent(name, command) : desktopEntry(name, command)
+  // Whoever may write to it chooses what runs at the user's next login.
+  writeFileSync(file, item, { mode: 0o644 })
 }
 
 export async function isLoginItem(name: string): Promise<boolean> {

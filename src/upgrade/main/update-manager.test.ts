@@ -90,7 +90,7 @@ test('a release is found, downloaded and installed', async () => {
 
   deliver(page, CONFIRM_UPDATE, [])
   await expect.poll(started).toEqual(['elevate.exe', pending(INSTALLER), '--updated'])
-  expect(quit).toHaveBeenCalled()
+  await vi.waitFor(() => expect(quit).toHaveBeenCalled())
 })
 
 test.each([
@@ -135,14 +135,32 @@ test.each([
   expect(isNewer(version, '1.0.5')).toBe(isIt)
 })
 
+const INSTALLER_BYTES = 3 * 1024 * 1024
+/** An answer of which only this much arrives. */
+const unfinished = (bytes: number) => ({
+  body: Buffer.alloc(bytes),
+  headers: { 'content-length': String(9 * INSTALLER_BYTES) },
+})
+
 test.each([
   ['has other bytes', { body: Buffer.from('other') }, 'UPDATE_SHA512'],
+  // The rest never comes: the download ends before it.
+  ['is larger than the release', unfinished(INSTALLER_BYTES + 1), 'UPDATE_SHA512'],
   ['breaks off', { body: 'half', headers: { 'content-length': '99', connection: 'close' } }, 'UPDATE_NETWORK_ERR'],
 ])('a download that %s leaves no file, and can be tried again', async (_how, answer, channel) => {
   cloud.tell(`${FEED}/${INSTALLER}`, answer)
   expect(await download()).toEqual([channel])
   expect(readdirSync(pending())).toEqual([])
   expect((await ask(DOWNLOAD_UPDATE))[0]).toBe('DOWNLOADED')
+})
+
+test('a download that stalls shows how far it has come', async () => {
+  await ask(CHECK_FOR_UPDATE)
+  const half = INSTALLER_BYTES / 2
+  cloud.tell(`${FEED}/${INSTALLER}`, unfinished(half))
+  deliver(page, DOWNLOAD_UPDATE, [])
+  await expect.poll(() => sent.at(-1)).toEqual(['UPDATE_PROCESS', { total: INSTALLER_BYTES, transferred: half }])
+  deliver(page, STOP_DOWNLOAD, [])
 })
 
 test('a cancelled download reports nothing, and the next one may follow at once', async () => {
@@ -161,10 +179,14 @@ test('a leftover update process is ended before a download', async () => {
   expect(taskkill).toHaveBeenCalledWith(['/im', '2.0.exe', '/f'])
 })
 
-test('the program stays when the installer has changed or can not be started', async () => {
+test('the program stays when the installer has changed, is refused or can not be started', async () => {
   await download()
-  vi.stubEnv('TOLVANE_HELPER_STAND_IN', '')
-  expect(await ask(CONFIRM_UPDATE)).toEqual(['OTHER_ERRR', expect.stringContaining('elevate.exe')])
+  const refusal = join(data, 'refusal.cjs')
+  writeFileSync(refusal, 'process.exit(1)')
+  for (const elevation of [refusal, '']) {
+    vi.stubEnv('TOLVANE_HELPER_STAND_IN', elevation)
+    expect(await ask(CONFIRM_UPDATE)).toEqual(['OTHER_ERRR', expect.stringContaining('elevate.exe')])
+  }
   writeFileSync(pending(INSTALLER), 'other')
   expect(await ask(CONFIRM_UPDATE)).toEqual(['UPDATE_SHA512'])
   expect(quit).not.toHaveBeenCalled()

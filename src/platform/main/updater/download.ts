@@ -54,19 +54,28 @@ function readInfo(folder: string): Promise<{ sha512?: string; fileName?: string 
 }
 
 async function fetchInstaller(release: Release, feed: Feed, path: string, { signal, onProgress }: DownloadJob) {
-  let toldAt = 0
-  function tell({ loaded, total }: { loaded: number; total: number }) {
-    const progress = { total: total || release.files.size, transferred: loaded }
-    if (loaded !== progress.total && Date.now() - toldAt < PROGRESS_EVERY_MS) return
-    toldAt = Date.now()
-    onProgress(progress)
+  const total = release.files.size
+  let transferred = 0
+  let told = 0
+  function tell() {
+    if (transferred !== told) onProgress({ total, transferred })
+    told = transferred
   }
+  function count({ loaded }: { loaded: number }) {
+    if (loaded > total) throw new UpdateFailure(FailureKind.DIGEST, `The installer is larger than ${total} bytes`)
+    transferred = loaded
+  }
+  const telling = setInterval(tell, PROGRESS_EVERY_MS)
   try {
-    await download(installerAddress(release, feed), path, { headers: feed.headers }, { signal, onProgress: tell })
+    await download(installerAddress(release, feed), path, { headers: feed.headers }, { signal, onProgress: count })
+    tell()
   } catch (error) {
+    if (error instanceof UpdateFailure) throw error
     const { syscall = '', message } = error as NodeJS.ErrnoException
     if (signal.aborted || DISK_CALLS.includes(syscall)) throw error
     throw new UpdateFailure(FailureKind.NETWORK, `The download broke off: ${message}`, { cause: error })
+  } finally {
+    clearInterval(telling)
   }
 }
 

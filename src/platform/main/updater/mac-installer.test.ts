@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -15,6 +15,7 @@ const installed = () => readFileSync(join(root, 'Applications/Tolvane.app/versio
 
 function makeApplication(folder: string, version: string) {
   mkdirSync(join(folder, 'Tolvane.app'), { recursive: true })
+  chmodSync(join(folder, 'Tolvane.app'), 0o777)
   writeFileSync(join(folder, 'Tolvane.app/version'), version)
   return ''
 }
@@ -39,6 +40,8 @@ test('the new application takes the place of the old one once the program has en
   program.kill()
   await expect.poll(installed).toBe('new')
   await expect.poll(() => readdirSync(join(root, 'Applications'))).toEqual(['Tolvane.app'])
+  // Only its owner may write to it.
+  expect(statSync(join(root, 'Applications/Tolvane.app')).mode & 0o777).toBe(0o755)
 })
 
 test('a signed program takes no application of another signer', async () => {

@@ -59,6 +59,8 @@ export class MacInstaller {
     await remove(this.#folder, true)
     const unpacked = join(this.#folder, 'unpacked')
     await runCommand('ditto', ['-x', '-k', archive, unpacked])
+    // The archive doesn't say who may write to its folders.
+    await runCommand('chmod', ['-R', 'go-w', unpacked])
     const found = (await list(unpacked)).find(({ name }) => name.endsWith('.app'))
     if (!found) throw new Error('The archive holds no application')
     await this.#checkSigner(found.path)
