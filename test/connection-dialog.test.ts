@@ -2,6 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { startAdbServer, type StandInAdbServer } from '../stand-ins/adb'
 import { describePhone } from '../stand-ins/connect-service/phones-in-reach'
+import type { StandInPhone } from '../stand-ins/phone'
 import { shows, startAmongStandIns, textsOf, type World } from './connected-program'
 import { until } from './program'
 
@@ -27,6 +28,19 @@ async function isConnected() {
 async function openSearch() {
   await world.click('Connect via search')
   await tab('Connect via search')
+}
+
+async function isScannedBy(phone: StandInPhone) {
+  await world.page.locator('.qr-scan__code--ready svg').wait()
+  const isScanned = () => {
+    try {
+      world.cloud.qrGateway.scan(describePhone(phone))
+      return true
+    } catch {
+      return false
+    }
+  }
+  await until(isScanned, 'the code')
 }
 
 test('whoever gives a connection up can start the next one at once', async () => {
@@ -63,7 +77,7 @@ test('whoever gives a connection up can start the next one at once', async () =>
 
 test('a failure names its reason, is tried again, and leads to the QR code, which connects', async () => {
   world = await startAmongStandIns({ signedIn: true, ownPhones: false })
-  const { page, service, cloud, click } = world
+  const { page, service, click } = world
   const phone = await world.bringPhone()
   await openSearch()
   service.tell('connectSSDP', { error: -10_001 }, { error: -10_004 }, { error: -10_003 })
@@ -78,16 +92,7 @@ test('a failure names its reason, is tried again, and leads to the QR code, whic
   await title('Connection failed')
   await click('Reconnect')
   await tab('Scan to connect')
-  await page.locator('.qr-scan__code--ready svg').wait()
-  const isScanned = () => {
-    try {
-      cloud.qrGateway.scan(describePhone(phone))
-      return true
-    } catch {
-      return false
-    }
-  }
-  await until(isScanned, 'the code')
+  await isScannedBy(phone)
   await isConnected()
 })
 
@@ -121,4 +126,41 @@ test('a phone at the cable is connected once its user has allowed that and unloc
   phone.behaviour.screenLocked = false
   await title('Connecting…')
   await isConnected()
+})
+
+test('a further locked device takes the guide over, and is connected once it is unlocked', async () => {
+  adb = await startAdbServer()
+  vi.stubEnv('ANDROID_ADB_SERVER_PORT', String(adb.port))
+  world = await startAmongStandIns()
+  const phone = await world.bringPhone()
+  const pad = await world.bringPhone({ deviceType: 'pad' })
+  phone.behaviour.screenLocked = pad.behaviour.screenLocked = true
+  await phone.plugIn(adb.port)
+  await title('Connect to the Phone via USB')
+  await pad.plugIn(adb.port)
+  await title('Connect to the Tablet via USB')
+  pad.behaviour.screenLocked = false
+  await title('Successfully connected')
+  expect(pad.sockets.size).toBe(1)
+})
+
+test('a replacement that was given up costs the connected phone nothing', async () => {
+  world = await startAmongStandIns({ signedIn: true, ownPhones: false })
+  const phone = await world.bringPhone()
+  const pad = await world.bringPhone({ deviceType: 'pad' })
+  await openSearch()
+  await world.page.locator('::-p-xpath(//*[contains(text(), "T1")]/ancestor::li//button)').click()
+  await isConnected()
+
+  await world.click('Connect to other devices')
+  await world.click('Replace')
+  await tab('Scan to connect')
+  await close()
+  await isClosed()
+  await world.page.evaluate(`location.hash = '/connection/index?deviceType=pad'`)
+  await world.click('Connect now', '.device-card')
+  await world.page.locator('[role=tab]::-p-text(Scan to connect)').click()
+  await isScannedBy(pad)
+  await title('Successfully connected')
+  expect([phone.sockets.size, pad.sockets.size]).toEqual([1, 1])
 })

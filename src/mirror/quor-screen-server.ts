@@ -14,6 +14,7 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { APP_PROCESS_EVENT_NAME, AppProcessName } from '@/protocol/common/helper-programs'
 import type { MirrorLaunchParams } from './common/launch'
 import { serveMirrorRequests } from './mirror-requests'
+import { ProgramLife } from './program-life'
 import { getScreenWsDadta, listenScreenOpenDig } from './mirror-settings'
 import { tellFailure } from './tell-failure'
 import { forwardWindowEvents } from './window-events'
@@ -22,10 +23,8 @@ const OPEN_DELAY_MS = 500
 /** How long the program waits for its device to come back over the other link. */
 const LINK_SWITCH_MS = 30_000
 
-/** Every connection of one phone has the same hash id. Only the latest controls the program under that id. */
-const owners = new Map<string, QuorScreenServer>()
-/** A close kills by hash id, so the next start under that id has to wait for it. */
-const closings = new Map<string, Promise<void>>()
+/** By hash id, which all connections of one phone have in common. */
+const lives = new Map<string, ProgramLife<QuorScreenServer>>()
 
 export class QuorScreenServer extends AppServer implements MirrorChannel {
   /** When the user last asked to mirror any device, in ms. */
@@ -33,9 +32,8 @@ export class QuorScreenServer extends AppServer implements MirrorChannel {
 
   protected override isSingleInstance = true
   private requests = 0
-  /** The program has connected, and nobody has asked it to end. */
-  private isMeantToRun = false
-  private timer?: ReturnType<typeof setTimeout>
+  /** Shared with the phone's other connections once this one is attached. */
+  private life = new ProgramLife<QuorScreenServer>()
   private services: (() => void)[] = []
 
   constructor(private mobileDevice: MobileDevice) {
@@ -43,40 +41,42 @@ export class QuorScreenServer extends AppServer implements MirrorChannel {
     // The hash id isn't known before the device is connected: `attach` subscribes.
     this.clearEvent()
     fileManagerMixin(this)
-    this.followStatus()
     this.registerRPC(APP_PROCESS_EVENT_NAME.ON_UPDATA_MOBILE_DEVICE_ID, () => this.appId())
     this.on(APPPublicEvent.APP_CONNECTED, () => {
-      this.isMeantToRun = true
+      if (this.life.stage.name !== 'ending') this.life.enter({ name: 'running' })
       this.sendMsg(APP_PROCESS_EVENT_NAME.ON_UPDATA_MOBILE_DEVICE_ID, this.appId())
     })
     // Closing the mirror window ends the whole connection.
     this.on(APPPublicEvent.APP_CLOSE_MSG, () => {
-      this.isMeantToRun = false
+      void this.close()
       MobileDeviceManager.getMobileDeviceById(this.deviceId)?.disconnect(false)
     })
     this.on(APPPublicEvent.APP_PROCESS_ALIVE, (isAlive: boolean) => {
-      if (isAlive || !this.isMeantToRun) return
-      this.isMeantToRun = false
+      if (isAlive || this.life.stage.name !== 'running') return
+      this.life.enter({ name: 'off' })
       tellFailure('home.mirror-ended', 'Process exit')
     })
   }
 
   attach() {
     if (isWeb) return
-    const previous = owners.get(this.appHashId)
-    owners.set(this.appHashId, this)
     this.initEvent()
     this.services = [this.initSystemEvent(), getScreenWsDadta(this), listenScreenOpenDig(this)]
     if (!this.mobileDevice.isMac) this.services.push(serveMirrorRequests(this.mobileDevice))
+    const life = lives.get(this.appHashId) ?? this.life
+    lives.set(this.appHashId, life)
+    this.life = life
+    const previous = life.owner
+    life.passTo(this)
     if (previous) this.takeOver(previous)
   }
 
   detach(isLinkSwitch: boolean) {
-    if (owners.get(this.appHashId) !== this) return
+    if (this.life.owner !== this) return
     this.stopServing()
-    this.isMeantToRun = false
-    if (isLinkSwitch && this.processAlive) this.timer = setTimeout(() => void this.release(), LINK_SWITCH_MS)
-    else void this.release()
+    if (isLinkSwitch && this.processAlive) {
+      this.life.enter({ name: 'kept', timer: setTimeout(() => void this.release(), LINK_SWITCH_MS) })
+    } else void this.release()
   }
 
   noteRequest() {
@@ -86,21 +86,27 @@ export class QuorScreenServer extends AppServer implements MirrorChannel {
 
   /** Returns at once. A start that fails is told to the user, not to the caller. */
   override async open(mobileDevice: MobileDevice): Promise<void> {
-    if (owners.get(this.appHashId) !== this) throw new Error('No mirroring program')
-    clearTimeout(this.timer)
-    this.timer = setTimeout(() => void this.launch(mobileDevice), OPEN_DELAY_MS)
+    const { life } = this
+    if (life.owner !== this) throw new Error('No mirroring program')
+    if (life.stage.name === 'ending') {
+      void life.stage.ended.then(() => void (life.owner === this && this.open(mobileDevice)))
+    } else if (life.stage.name === 'off' || life.stage.name === 'due') {
+      life.enter({ name: 'due', timer: setTimeout(() => void this.launch(mobileDevice), OPEN_DELAY_MS) })
+    }
   }
 
   override async close(_mobileDeviceId?: string): Promise<void> {
-    const { appHashId } = this
-    this.isMeantToRun = false
-    if (this.runningStatus !== APPRunningStatus.STOPPED && !closings.has(appHashId)) {
-      closings.set(
-        appHashId,
-        super.close().finally(() => closings.delete(appHashId)),
-      )
-    }
-    await closings.get(appHashId)
+    const { life } = this
+    if (life.stage.name === 'due') life.enter({ name: 'off' })
+    else if (life.stage.name === 'ending') await life.stage.ended
+    else if (life.stage.name !== 'off') await this.end(() => super.close())
+  }
+
+  private async end(askToEnd: () => Promise<void>) {
+    const { life } = this
+    const ended = askToEnd().finally(() => life.enter({ name: 'off' }))
+    life.enter({ name: 'ending', ended })
+    await ended
   }
 
   notifyRestore() {
@@ -114,55 +120,50 @@ export class QuorScreenServer extends AppServer implements MirrorChannel {
   }
 
   private async launch(mobileDevice: MobileDevice) {
+    const { life } = this
     this.mobileDevice = mobileDevice
     const { device } = mobileDevice
     // The flags stay for the whole connection, but only its first request belongs to the switch.
     const isSwitched = device.currentScanIsSwitchByUsbFlag || device.currentUsbIsSwitchByScanFlag
-    if (isSwitched && this.requests <= 1) return
-    await closings.get(this.appHashId)
-    if (!mobileDevice.ws || this.runningStatus !== APPRunningStatus.STOPPED) return
+    if (isSwitched && this.requests <= 1) return life.enter({ name: 'off' })
+    life.enter({ name: 'starting' })
     try {
       await super.open(launchParams(device))
     } catch (error) {
       // A start that the device's end or a close cut short is no failure.
-      if (!mobileDevice.ws || closings.has(this.appHashId)) return
+      if (life.stage.name !== 'starting') return
       tellFailure('home.mirror-start-failed', error)
-      // A program that never connected may still run.
-      this.destroy(true)
+      // A program that never connected may still run, and a newer connection may have taken it over.
+      const owner = life.owner ?? this
+      await owner.end(() => {
+        owner.destroy(true)
+        return owner.onProcessExit()
+      })
     }
   }
 
   /** The program that the phone's previous connection started goes on with this one. */
   private takeOver(previous: QuorScreenServer) {
+    const { life } = this
     previous.stopServing()
-    previous.isMeantToRun = false
-    // A close that is under way still needs to hear of the program's end.
-    if (closings.has(this.appHashId)) return
+    // It still needs to hear of the program's end.
+    if (life.stage.name === 'ending') return
     previous.clearEvent()
-    if (!previous.processAlive) return
+    if (!previous.processAlive) return life.enter({ name: 'off' })
     this.processAlive = true
-    this.isMeantToRun = previous.connectionStatus === ConnectionStatus.CONNECTED
-    if (this.isMeantToRun) this.connectionStatusRef.value = ConnectionStatus.CONNECTED
+    if (previous.connectionStatus !== ConnectionStatus.CONNECTED) return
+    this.connectionStatusRef.value = ConnectionStatus.CONNECTED
+    life.enter({ name: 'running' })
   }
 
   private stopServing() {
-    clearTimeout(this.timer)
     for (const stop of this.services.splice(0)) stop()
   }
 
   private async release() {
     await this.close()
     this.clearEvent()
-    if (owners.get(this.appHashId) === this) owners.delete(this.appHashId)
-  }
-
-  private followStatus() {
-    const update = () => {
-      if (this.connectionStatus === ConnectionStatus.CONNECTING) this.runningStatus = APPRunningStatus.STARTING
-      else this.runningStatus = this.processAlive ? APPRunningStatus.STARTED : APPRunningStatus.STOPPED
-    }
-    const { APP_CONNECTING, APP_CONNECTED, APP_DISCONNECTED, APP_PROCESS_ALIVE } = APPPublicEvent
-    for (const event of [APP_CONNECTING, APP_CONNECTED, APP_DISCONNECTED, APP_PROCESS_ALIVE]) this.on(event, update)
+    if (this.life.owner === this) lives.delete(this.appHashId)
   }
 
   private appId() {

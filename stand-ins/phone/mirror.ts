@@ -22,6 +22,15 @@ export function clipFrames(): Buffer[] {
   return frames
 }
 
+const START_CODE = '\0\0\x01'
+/** How the units begin that describe the stream. A phone sends them once, and again only when its picture changes size. */
+const PARAMETERS = /^[\x67\x68]/
+
+function withoutParameters(frame: Buffer): Buffer {
+  const units = frame.toString('latin1').split(START_CODE)
+  return Buffer.from(units.filter((unit) => !PARAMETERS.test(unit)).join(START_CODE), 'latin1')
+}
+
 export class MirrorSockets {
   readonly screens = new Set<WebSocket>()
   readonly controls = new Set<WebSocket>()
@@ -44,8 +53,10 @@ export class MirrorSockets {
     const size = { video_width: baseInfo.widthPixels, video_height: baseInfo.heightPixels }
     socket.send(`DEVICE_INFO:${JSON.stringify(size)}`)
     const frames = clipFrames()
+    const later = frames.map(withoutParameters)
     let sent = 0
-    const timer = setInterval(() => this.isStill || socket.send(frames[sent++ % frames.length]!), FRAME_MS)
+    const next = () => (sent ? later[sent++ % later.length]! : frames[sent++]!)
+    const timer = setInterval(() => this.isStill || socket.send(next()), FRAME_MS)
     socket.on('close', () => clearInterval(timer))
   }
 }

@@ -8,9 +8,13 @@ import { joinFrame, unitsOf, UnitType, type Unit } from './h264'
 const FRAME_MS = 16
 /** A picture that is further behind, as after a time in a hidden tab, jumps to the newest frame. */
 const MAX_DELAY_MS = 200
+/** Many times what the first picture takes. */
+const FIRST_PICTURE_MS = 2000
 
 /** The library's published types lack this method. */
 type Muxer = JMuxer & { releaseBuffer(): void }
+
+type Parameters = ReadonlyMap<UnitType, Unit>
 
 export const isSupported = () => Boolean(globalThis.MediaSource?.isTypeSupported('video/mp4; codecs="avc1.42E01E"'))
 
@@ -21,7 +25,11 @@ export class Player {
   /** The frames that came before the muxer was ready; it would drop them. */
   #waiting: Uint8Array[] | undefined
   /** A phone sends these once, and again only when its picture changes size. */
-  readonly #parameters = new Map<UnitType, Unit>()
+  #parameters: Parameters = new Map()
+  /** Those with which a picture was last shown: others may have been noise. */
+  #proven?: Parameters
+  /** When the muxer got its first frame. */
+  #begun = 0
 
   constructor(video: HTMLVideoElement) {
     this.#video = video
@@ -30,6 +38,8 @@ export class Player {
   /** Takes one message of the phone: a whole frame, its parameters, or both. */
   feed(message: Uint8Array) {
     if (this.#video.error) this.#recover(this.#video.error.message)
+    else if (this.#video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) this.#proven = this.#parameters
+    else if (this.#isBlank()) this.#recover('its parameters give no picture')
     const units = unitsOf(message)
     const pictures = units.filter(({ type }) => type <= UnitType.KEY_PICTURE)
     for (const unit of units) if (!pictures.includes(unit)) this.#keepParameters(unit)
@@ -53,12 +63,19 @@ export class Player {
 
   #keepParameters(unit: Unit) {
     if (String(this.#parameters.get(unit.type)?.bytes) === String(unit.bytes)) return
-    this.#parameters.set(unit.type, unit)
+    this.#parameters = new Map(this.#parameters).set(unit.type, unit)
     // A muxer keeps its first parameters for good.
     if (this.#muxer) this.stop()
   }
 
+  /** The browser takes bogus parameters without a word. */
+  #isBlank(): boolean {
+    const isUntried = this.#proven !== undefined && this.#proven !== this.#parameters
+    return this.#muxer !== undefined && isUntried && performance.now() - this.#begun > FIRST_PICTURE_MS
+  }
+
   #begin(keyFrame: Uint8Array) {
+    this.#begun = performance.now()
     this.#waiting = [keyFrame]
     this.#muxer = new JMuxer({
       node: this.#video,
@@ -89,5 +106,7 @@ export class Player {
   #recover(cause: string) {
     commonLog(`[screenShare] The video can't be played, and waits for a key frame: ${cause}`, 'error')
     this.stop()
+    // The new ones may be right after all, and have their turn again if the old ones fail.
+    if (this.#proven) [this.#parameters, this.#proven] = [this.#proven, this.#parameters]
   }
 }

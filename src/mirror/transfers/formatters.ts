@@ -17,6 +17,8 @@ export function dateFormatter(ts: number): string {
 export function splitFileName(name: string): [start: string, end: string] {
   // By code points: an emoji before the dot must stay whole.
   const characters = Array.from(name)
-  const at = characters.lastIndexOf('.') - 1
+  const before = characters.lastIndexOf('.') - 1
+  // Where letters are joined, or carry marks, the two parts would show as other letters.
+  const at = /[\p{Script=Arabic}\p{Mark}]/u.test(characters[before] ?? '') ? before + 1 : before
   return at > 0 ? [characters.slice(0, at).join(''), characters.slice(at).join('')] : [name, '']
 }

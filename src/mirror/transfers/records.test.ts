@@ -20,8 +20,10 @@ test('the drawn rows follow the scroll position, also when the list has shrunk',
 test('sizes, names and times are written as the list shows them', async () => {
   const sizes = [0, 1023, 1536, 2 ** 30, 2 ** 40].map(byteFormatter)
   expect(sizes).toEqual(['0K', '1023B', '1.50KB', '1.00G', '1024.00G'])
-  const names = ['report.pdf', 'a.txt', '.profile', 'sun🌞.png'].map((name) => splitFileName(name).join('|'))
-  expect(names).toEqual(['repor|t.pdf', 'a.txt|', '.profile|', 'sun|🌞.png'])
+  const names = ['report.pdf', 'a.txt', '.profile', 'sun🌞.png', 'تقرير.pdf'].map((name) =>
+    splitFileName(name).join('|'),
+  )
+  expect(names).toEqual(['repor|t.pdf', 'a.txt|', '.profile|', 'sun|🌞.png', 'تقرير|.pdf'])
 
   await setLocale('zh_CN')
   vi.setSystemTime(new Date(2026, 0, 20, 12, 5))

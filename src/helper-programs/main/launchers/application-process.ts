@@ -19,6 +19,12 @@ export interface HelperProcess {
   on(event: 'disconnect', listener: () => void): unknown
 }
 
+/** In ms. */
+export const LAUNCHER_TIMES = {
+  /** How long a program that was told to end may take for that before it is forced to. */
+  ending: 2000,
+}
+
 type Launcher = new () => ApplicationProcess
 const instances = new Map<Launcher, ApplicationProcess>()
 
@@ -83,7 +89,7 @@ export class ApplicationProcess {
       this.running.delete(helper)
       this.processInstanceMap.delete(id)
     }
-    await Promise.all(killed.map(([helper]) => helper.kill()))
+    await Promise.all(killed.map(([helper]) => end(helper)))
   }
 
   isAlive(appHashId: string): boolean {
@@ -132,4 +138,14 @@ export class ApplicationProcess {
     this.processInstanceMap.set(appHashId, helper)
     onAlive(true)
   }
+}
+
+/** A program that doesn't heed the request would block the next one under its id. */
+function end(helper: HelperProcess): unknown {
+  if (helper instanceof ChildProcess) {
+    const force = setTimeout(() => helper.kill('SIGKILL'), LAUNCHER_TIMES.ending)
+    force.unref()
+    helper.on('exit', () => clearTimeout(force))
+  }
+  return helper.kill()
 }

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -9,6 +10,7 @@ import { frame, readFrame } from '@/protocol/common/local-framing'
 import { ApplicationMananger } from '../helper-hub'
 import { HttpServer } from '@/main/services/server/http-server'
 import { openTestWindow } from '@/main/services/test-window'
+import { ApplicationProcess, LAUNCHER_TIMES } from './application-process'
 import { exampleProcessMain } from './helper-programs'
 import { KeyboardMouseCoordinationMain } from './relay'
 
@@ -96,6 +98,21 @@ test('a program that was started again is not forgotten with the first, and both
   await ended
   expect(launcher.isAlive('twice')).toBe(false)
   await expect.poll(() => alive.at(-1)).toBe(false)
+})
+
+test('a program that ignores the request to end is forced to', async () => {
+  LAUNCHER_TIMES.ending = 100
+  const script = 'process.on("SIGTERM", () => {}); setInterval(() => {}, 1000); console.log("ready")'
+  class Stubborn extends ApplicationProcess {
+    program = spawn(process.execPath, ['-e', script])
+    protected override launchWorkerProcess = async () => this.program
+  }
+  const launcher = new Stubborn()
+  await once(launcher.program.stdout, 'data')
+  const alive: boolean[] = []
+  await launcher.launchProcess('stubborn', {}, (isAlive) => alive.push(isAlive))
+  await launcher.killProcess('stubborn')
+  await expect.poll(() => alive).toEqual([true, false])
 })
 
 test('on macOS, programs that were not made for it fail to open', async () => {

@@ -4,6 +4,7 @@ import { connectDevice, hub, RELAY } from '@/mirror/test-hub'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
+import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { RemoteControlServer } from '@/mirror/remote-control-server'
 import { ACTION_RESULT_DAILOG_TYPE as KIND } from '@/protocol/common/helper-programs'
@@ -76,9 +77,17 @@ test.each([
   expect([card.coordinationOpening.value, hub.toasts]).toEqual([false, waits ? [t('home.coordination-no-answer')] : []])
 })
 
-test('the wait for a third device ends only with the device', async () => {
+test('the wait for a third device ends only with the device, or with the dialog that was to bring it', async () => {
   await startInto(KIND.DAILOG_PHONE_PAD_PC_SYNC_KEYMOUSECOOPERATION)
   expect(card.prompt.value).toMatchObject({ confirmtext: '连接手机', subBtntext: '仅与平板协同' })
+  card.coordinationConfirm()
+  await pass()
+  expect([...state(), ConnectionModal.isOpened()]).toEqual([true, undefined, true])
+  ConnectionModal.close()
+  await pass()
+  expect([...state(), answers().at(-1)]).toMatchObject([false, undefined, { userSelect: 'cancel' }])
+
+  await startInto(KIND.DAILOG_PHONE_PAD_PC_SYNC_KEYMOUSECOOPERATION)
   card.coordinationConfirm()
   await pass(60_000)
   expect(useCommonStore().connectionModal.data.commonInfo).toEqual({ deviceType: 'phone', isNeedAutoKMCS: true })

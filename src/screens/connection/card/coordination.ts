@@ -2,10 +2,11 @@
  * The device card's dialogue with the relay program: it turns coordination on and off, and raises and answers the
  * prompts on the way. A device can't be mirrored while it coordinates, so the start of mirroring goes through here too.
  */
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
+import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { deviceWord } from '@/connection/dialog/failure-prompts'
@@ -98,25 +99,34 @@ export function useCoordination() {
       return endStart()
     }
     if (kind === KIND.DAILOG_QUOR_SCREEN_BIZ_CONFLICT) await closeMirror(mobileDevice)
-    if (confirmMsg === PromptAnswer.CONNECT_THIRD) offerThirdDevice(mobileDevice)
     await answerAndGoOn(asked, confirmMsg, endStart)
   }
 
+  /** The prompt goes with its answer: the dialog for a third device opens in its place. */
   async function answerAndGoOn(asked: OpenPrompt, answer: PromptAnswer | undefined, onFailure: () => void) {
     answerWait?.abort()
     const wait = (answerWait = new AbortController())
     const nextResult = (signal: AbortSignal) => relayMsgHandler.bizActionResult(asked.mobileDevice, signal)
+    prompt.value = undefined
     sendAnswer(asked, answer)
+    const stopOffering =
+      answer === PromptAnswer.CONNECT_THIRD && offerThirdDevice(asked.mobileDevice, () => cancel(asked))
     try {
       // Connecting a third device takes as long as its user needs.
-      const isUnlimited = answer === PromptAnswer.CONNECT_THIRD
-      startActionResultHandler(await (isUnlimited ? nextResult(wait.signal) : inTime(nextResult, wait.signal)))
+      startActionResultHandler(await (stopOffering ? nextResult(wait.signal) : inTime(nextResult, wait.signal)))
     } catch (error) {
       // Another answer or result has taken over.
       if (wait.signal.aborted) return
       tellNoAnswer(asked.mobileDevice, error)
       onFailure()
+    } finally {
+      if (stopOffering) stopOffering()
     }
+  }
+
+  function cancel(asked: OpenPrompt) {
+    sendAnswer(asked, asked.cancelMsg)
+    endStart()
   }
 
   /** Makes the handler of one of the prompt's buttons. */
@@ -147,10 +157,7 @@ export function useCoordination() {
     coordinationSubBtn: onButton('middle', (asked) =>
       answerAndGoOn(asked, asked.subBtnMsg, () => (coordinationOpening.value = false)),
     ),
-    coordinationCancelBtn: onButton('cancel', (asked) => {
-      sendAnswer(asked, asked.cancelMsg)
-      endStart()
-    }),
+    coordinationCancelBtn: onButton('cancel', cancel),
     coordinationIsShowTips(isSilenced: boolean) {
       if (prompt.value?.switchKey) Storage.setItem(prompt.value.switchKey, isSilenced)
     },
@@ -184,10 +191,16 @@ function showResult({ mobileDeviceInfo, keyMouseCooperationInService: isOn }: Bi
   if (mobileDevice && typeof isOn === 'boolean') setCooperationState(mobileDevice, isOn)
 }
 
-function offerThirdDevice({ device }: MobileDevice) {
+/** Shows the QR code for it. `onGivenUp` is called when the dialog closes without a further device. */
+function offerThirdDevice({ device }: MobileDevice, onGivenUp: () => void): () => void {
   const deviceType = device.deviceType === DeviceType.PAD ? DeviceType.PHONE : DeviceType.PAD
   const title = t('home.please-use-device-qrcode', deviceWord(deviceType))
+  const before = MobileDeviceManager.getConnectDeviceList()
   void ConnectionModal.showQRcodeScanModal({ deviceType, isNeedAutoKMCS: true }, title)
+  return watch(ConnectionModal.isOpened, (isOpen) => {
+    const hasCome = MobileDeviceManager.getConnectDeviceList().some((each) => !before.includes(each))
+    if (!isOpen && !hasCome) onGivenUp()
+  })
 }
 
 /** Aborts the wait when the relay stays silent for as long as a start may take. */

@@ -54,7 +54,14 @@ export function useAccountChanges() {
   watch([() => store.bleDevices, () => store.localNetworkDevices], () => {
     if (refreshing.isPending.value && isLogin()) loginHandler()
   })
-  watch(() => store.userInfo.openId, userInfoChange)
+  watch(
+    () => store.userInfo.openId,
+    (openId) => {
+      userInfoChange()
+      // On a busy computer the database tells who is signed in only after the first notice.
+      if (openId) noticeAccountChange()
+    },
+  )
 }
 
 function noticeAccountChange() {
