@@ -38,5 +38,13 @@ function decodeIfEncoded(path: string): string {
 
 const bytesOf = (escapes: string) => Uint8Array.from(escapes.slice(1).split('%'), (hex) => Number.parseInt(hex, 16))
 
-/** Only what would change the address's meaning: callers take the rest for the path as it stands. */
-const encodePath = (path: string) => path.replace(/[%#?]/g, encodeURIComponent)
+const WINDOWS_PATH = /^(?:[a-z]:|\\)\\/i
+
+/**
+ * Only what would change the address's meaning: callers take the rest for the path as it stands. The browser refuses an
+ * address with a backslash behind the drive.
+ */
+function encodePath(path: string): string {
+  const slashed = WINDOWS_PATH.test(path) ? path.replaceAll('\\', '/') : path
+  return slashed.replace(/[%#?]/g, encodeURIComponent)
+}

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { localAddress } from '../common/local-address'
 import { localFile, readRange, readToShow } from './local-files'
 
 test.each([
@@ -11,6 +12,14 @@ test.each([
   ['localapp:///C:/Users/an/a.png', 'C:/Users/an/a.png', true],
 ])('%s is the file %s', (url, path, isWindows) => {
   expect(localFile(url, isWindows)).toBe(path)
+})
+
+test.each([
+  ['C:\\users\\an #1\\a.png', 'C:/users/an #1/a.png'],
+  ['D:/album/a b.png', 'D:/album/a b.png'],
+  ['\\\\server\\share\\a.png', '//server/share/a.png'],
+])('a page can show the Windows file %s', (path, file) => {
+  expect(localFile(new URL(localAddress(path)).href, true)).toBe(file)
 })
 
 test('a device is not read, in whole or in part', async () => {
