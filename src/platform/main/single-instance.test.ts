@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -8,7 +8,7 @@ import { becomeFirstInstance } from './single-instance'
 
 test('one of many simultaneous starts is the first, and hears the arguments of all others', async () => {
   const folder = mkdtempSync(join(os.tmpdir(), 'tolvane-'))
-  writeFileSync(join(folder, 'instance.key'), 'of an earlier instance')
+  writeFileSync(join(folder, 'instance.key'), JSON.stringify({ address: '\0gone', key: 'of an earlier instance' }))
   const heard: string[][] = []
   const starts = Array.from({ length: 8 }, (_, at) => ['--n=拓澜 "1"', `--seq=${at}`])
   const results = await Promise.all(
@@ -24,8 +24,13 @@ test('a start that meets an instance on its way out takes its place', async () =
   const ending = spawn(process.execPath, ['-e', ENDING_INSTANCE, folder], { stdio: ['ignore', 'pipe', 'inherit'] })
   const exited = once(ending, 'exit')
   await once(ending.stdout, 'data')
+  const door = () => readFileSync(join(folder, 'instance.key'), 'utf8')
+  await expect.poll(door).toContain('address')
+  const before = JSON.parse(door())
   expect(await becomeFirstInstance(folder, [], () => true)).toBe(true)
   expect(await exited).toEqual([0, null])
+  // Nobody can wait there for the next start.
+  await expect.poll(door).not.toContain(before.address.slice(1))
 })
 
 /** Runs from source: it takes no more arguments, and is gone half a second later. */

@@ -1,30 +1,76 @@
 /**
- * Keeps the program to one running instance for each data folder. A later start finds the first one at a local socket,
+ * Keeps the program to one running instance for each data folder. The first one holds a lock in that folder. A later start
  * hands over its arguments and ends.
  */
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { connect, createServer, type Server } from 'node:net'
+import { once } from 'node:events'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
 import os from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { setTimeout as delay } from 'node:timers/promises'
 
+/** How long a start waits for an instance that ends, or that doesn't listen yet. */
+const PATIENCE_MS = 15_000
+const PAUSE_MS = 50
 /** Far more than any command line; whoever sends more isn't a second start. */
 const MAX_LENGTH = 1024 * 1024
 
-/** What the running instance says to a later start. */
-type Answer = 'taken' | 'wrong key' | 'ending'
+/**
+ * Where the running instance listens, and what it wants to hear. Only its own user can read this, and the address is new
+ * for every run: another user of the computer could take one that is known before.
+ */
+interface Door {
+  address: string
+  key: string
+}
+
+type OnSecondStart = (args: string[]) => boolean
+
+/** Held until the process ends, however that happens. */
+const locks: DatabaseSync[] = []
 
 /**
  * True when this is the first instance. False: the running one has the arguments now. `onSecondStart` gives false while
  * the program ends; the later start then waits for that, and takes its place.
  */
-export async function becomeFirstInstance(
-  dataFolder: string,
-  args: string[],
-  onSecondStart: (args: string[]) => boolean,
-): Promise<boolean> {
-  const keyFile = join(dataFolder, 'instance.key')
-  const address = socketAddress(dataFolder)
-  let key = ''
+export async function becomeFirstInstance(dataFolder: string, args: string[], onSecondStart: OnSecondStart) {
+  const doorFile = join(dataFolder, 'instance.key')
+  const deadline = Date.now() + PATIENCE_MS
+  while (Date.now() < deadline) {
+    if (takeLock(join(dataFolder, 'instance.lock'))) {
+      rmSync(doorFile, { force: true })
+      // It isn't awaited: the module that makes the key takes long to load.
+      listen(doorFile, onSecondStart).catch((error) => globalThis.__log?.error('No later start can be heard: ', error))
+      return true
+    }
+    const door = readDoor(doorFile)
+    if (door && (await handOver(door, args, deadline - Date.now()))) return false
+    await delay(PAUSE_MS)
+  }
+  throw new Error('Another start of Tolvane neither answers nor ends.')
+}
+
+/** The lock of a database that stays empty: the system frees it even when the process is killed. */
+function takeLock(file: string): boolean {
+  // Whoever can read the file can also keep it locked.
+  if (!existsSync(file)) writeFileSync(file, '', { mode: 0o600 })
+  const lock = new DatabaseSync(file, { timeout: 0 })
+  try {
+    lock.exec('BEGIN EXCLUSIVE')
+    locks.push(lock)
+    return true
+  } catch (error) {
+    lock.close()
+    const SQLITE_BUSY = 5
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false
+    throw error
+  }
+}
+
+async function listen(doorFile: string, onSecondStart: OnSecondStart) {
+  const { randomUUID } = await import('node:crypto')
+  const door: Door = { address: socketAddress(`tolvane-${randomUUID()}`), key: randomUUID() }
   const server = createServer((socket) => {
     let text = ''
     socket.setEncoding('utf8')
@@ -33,91 +79,47 @@ export async function becomeFirstInstance(
       text += chunk
       if (text.length > MAX_LENGTH) socket.destroy()
       if (!text.endsWith('\n')) return
-      const given = readStart(text, key)
-      const answer: Answer = !given ? 'wrong key' : onSecondStart(given) ? 'taken' : 'ending'
-      socket.end(answer)
+      const given = readStart(text, door.key)
+      socket.end(given && onSecondStart(given) ? 'taken' : 'refused')
     })
   })
-  for (;;) {
-    if (await listens(server, address)) {
-      server.unref()
-      // Every user of the computer can reach the socket, but only this one can read the key file. It isn't awaited: the
-      // module that makes the key takes long to load.
-      void import('node:crypto').then(({ randomUUID }) => {
-        key = randomUUID()
-        writeFileSync(keyFile, key, { mode: 0o600 })
-      })
-      return true
-    }
-    if (await handOver(address, keyFile, args)) return false
-    // Only a file can be left over from a killed instance; the other kinds of socket end with their process.
-    if (address.startsWith('/')) rmSync(address, { force: true })
-  }
+  server.unref()
+  await once(server.listen(door.address), 'listening')
+  writeFileSync(doorFile, JSON.stringify(door), { mode: 0o600 })
 }
 
 function readStart(text: string, key: string): string[] | undefined {
   try {
     const start = JSON.parse(text) as { key: string; args: string[] }
     const isArguments = Array.isArray(start.args) && start.args.every((item) => typeof item === 'string')
-    return key && start.key === key && isArguments ? start.args : undefined
+    return start.key === key && isArguments ? start.args : undefined
   } catch {
     return undefined
   }
 }
 
-function socketAddress(dataFolder: string): string {
-  const name = `tolvane-${digest(dataFolder)}`
+function socketAddress(name: string): string {
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
   if (process.platform === 'linux') return `\0${name}`
   return join(os.tmpdir(), `${name}.sock`)
 }
 
-/** A simple hash to tell folders apart. The name is needed before the crypto module could be loaded. */
-function digest(text: string): string {
-  let hash = 0xcbf29ce484222325n
-  for (const byte of Buffer.from(text)) hash = BigInt.asUintN(64, (hash ^ BigInt(byte)) * 0x100000001b3n)
-  return hash.toString(36)
-}
-
-function listens(server: Server, address: string): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') resolve(false)
-      else reject(error)
-    })
-    server.listen(address, () => resolve(true))
-  })
-}
-
-/** How long a start waits for an instance that ends, or that has begun to listen and not yet written its key. */
-const PATIENCE_MS = 15_000
-const PAUSE_MS = 50
-
-/** True when the running instance has taken the arguments; false when there is none any more. */
-async function handOver(address: string, keyFile: string, args: string[]): Promise<boolean> {
-  const deadline = Date.now() + PATIENCE_MS
-  while (Date.now() < deadline) {
-    const answer = await new Promise<Answer | 'nobody' | 'silence'>((resolve) => {
-      const socket = connect(address, () => socket.write(`${JSON.stringify({ key: readKey(keyFile), args })}\n`))
-      socket.setTimeout(deadline - Date.now(), () => {
-        resolve('silence')
-        socket.destroy()
-      })
-      socket.on('data', (data) => resolve(String(data) as Answer))
-      socket.on('error', () => resolve('nobody'))
-      socket.on('close', () => resolve('nobody'))
-    })
-    if (answer === 'taken') return true
-    if (answer === 'nobody') return false
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
-  }
-  throw new Error('Another start of Tolvane neither answers nor ends.')
-}
-
-function readKey(file: string): string {
+/** Undefined while the running instance has yet to write it. */
+function readDoor(file: string): Door | undefined {
   try {
-    return readFileSync(file, 'utf8')
+    return JSON.parse(readFileSync(file, 'utf8')) as Door
   } catch {
-    return ''
+    return undefined
   }
+}
+
+/** Whether the running instance has taken the arguments. */
+function handOver({ address, key }: Door, args: string[], timeout: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(address, () => socket.write(`${JSON.stringify({ key, args })}\n`))
+    socket.setTimeout(timeout, () => socket.destroy())
+    socket.on('data', (answer) => resolve(String(answer) === 'taken'))
+    socket.on('error', () => {})
+    socket.on('close', () => resolve(false))
+  })
 }
