@@ -1,6 +1,9 @@
 /** Tries what a browser would allow and a program's window must not. All tests share one running program. */
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -18,7 +21,13 @@ beforeAll(async () => {
   site = createServer((_request, response) => response.writeHead(200, { 'content-type': 'text/html' }).end('<p>'))
   await new Promise<void>((listening) => site.listen(0, '127.0.0.1', listening))
   foreign = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
-  program = await Program.start()
+  const data = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
+  const profile = join(data, 'halvorn', 'browser', 'Default')
+  mkdirSync(profile, { recursive: true })
+  // The browser's own zoom, as an earlier run may have left it.
+  const zoom = { x: { 'tolvane.localhost': { last_modified: '13442791995418712', zoom_level: 2.2 } } }
+  writeFileSync(join(profile, 'Preferences'), JSON.stringify({ partition: { per_host_zoom_levels: zoom } }))
+  program = await Program.start({ data })
   page = program.page
   await program.logged('launchTime:')
 })
@@ -86,6 +95,31 @@ test("in a frame the browser's keys and menu are refused after its own handlers,
   expect(await page.evaluate('inner.adoptedStyleSheets.length')).toBe(0)
 })
 
+test('the browser zooms nothing, and opens no file or link that is dropped on the page', async () => {
+  const refused = await page.evaluate(`{
+    document.body.append(Object.assign(document.createElement('textarea'), { id: 'field' }))
+    const isRefused = (element, Kind, type, more) =>
+      !element.dispatchEvent(new Kind(type, { bubbles: true, cancelable: true, ...more }))
+    const drag = (element, add) => {
+      const dataTransfer = new DataTransfer()
+      add(dataTransfer.items)
+      return isRefused(element, DragEvent, 'dragover', { dataTransfer })
+    }
+    const addFile = (items) => items.add(new File(['a'], 'a.txt'))
+    const addText = (items) => items.add('a', 'text/plain')
+    ;[
+      isRefused(document.body, WheelEvent, 'wheel', { ctrlKey: true }),
+      isRefused(document.body, WheelEvent, 'wheel', {}),
+      drag(document.body, addFile),
+      drag(document.body, addText),
+      drag(field, addFile),
+      drag(field, addText),
+    ]
+  }`)
+  expect(refused).toEqual([true, false, true, true, true, false])
+  expect(await page.evaluate('devicePixelRatio')).toBe(1)
+})
+
 test('the prompt has its size each time it is shown, also after the system has closed it', async () => {
   async function prompt(title: string) {
     await send('NOTIFICATION_RECEIVE_MESSAGE', 'disconnectprompt', { title, isClearTask: true })
@@ -97,7 +131,8 @@ test('the prompt has its size each time it is shown, also after the system has c
   for (const title of ['first', 'second', 'third']) {
     const window = await prompt(title)
     await window.close({ runBeforeUnload: true })
-    await until(() => window.evaluate(`document.hidden && !document.querySelector('.prompt')`), 'the hidden prompt')
+    // A hidden window would stay in the task bar.
+    await until(() => window.isClosed(), 'the end of the prompt')
   }
   await (await prompt('before the forced close')).close()
   await wait(LEAVE_MS)

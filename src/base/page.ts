@@ -31,13 +31,13 @@ export function checkDialogExist(): boolean {
 
 /** Web build: the page has menus of its own in place of the browser's. */
 export function disableContextMenu() {
-  if (isWeb) document.addEventListener('contextmenu', (event) => event.preventDefault())
+  document.addEventListener('contextmenu', (event) => event.preventDefault())
 }
 
 /** Plus, minus and equals, on the main keyboard and the keypad, in the codes of all browsers. */
 const ZOOM_KEYS = [61, 107, 109, 173, 187, 189]
 
-/** Keeps the browser from zooming the page. */
+/** Web build: keeps the browser from zooming the page. */
 export function disableZoom() {
   document.onkeydown = (event) => {
     if ((event.ctrlKey || event.metaKey) && ZOOM_KEYS.includes(event.keyCode)) event.preventDefault()

@@ -10,7 +10,7 @@ import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { isLogin } from '@/base/common/user'
-import { disableContextMenu, disableZoom, getISMainWindow } from '@/base/page'
+import { getISMainWindow } from '@/base/page'
 import { loadTexts, texts } from '@/base/texts'
 import { send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
@@ -42,8 +42,6 @@ function start() {
     if (isLogin()) void useCommonStore().GET_USER_INFO_BY_OFFLINE('page start')
   }
   listenToServers()
-  disableZoom()
-  disableContextMenu()
   void Promise.all([showApp(), runFeatures('prepare')]).then(startHttpServer)
 }
 

@@ -8,7 +8,7 @@ import { on, once } from '@/platform/main/channels'
 import { displays } from '@/platform/main/displays'
 import { isMac } from '@/platform/main/facts'
 import { setTimeout as wait } from 'node:timers/promises'
-import { openWindow } from '@/platform/main/windows'
+import { openWindow, type AppWindow } from '@/platform/main/windows'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { openMainWindow } from '../globals'
 import { raiseMainWindow } from '../services/main-window'
@@ -85,6 +85,11 @@ const WINDOWS: Record<NotificationWindow, NotificationWindowFacts> = {
 const RISE = 130
 /** The page fades out first. */
 const HIDE_AFTER_MS = 200
+/** A page that has got a message shows its window within this time. */
+const ANSWERED_MS = 1000
+
+/** When each window's page was last sent a message. */
+const lastMessages = new WeakMap<AppWindow, number>()
 
 export const createPhoneSyncWindow = () => createNotificationWindow(NotificationWindow.PHONE_SYNC)
 export const createPhoneLinkWindow = () => createNotificationWindow(NotificationWindow.PHONE_LINK)
@@ -178,8 +183,16 @@ async function hideNotificationWindow(name: NotificationWindow) {
   if (hidden && !window.isDestroyed()) window.page.send(hidden, false)
   await wait(HIDE_AFTER_MS)
   if (isMac() && hidden !== N.CHANGE_NOTE_SYNC_NOTIFY_VALUE) await hideMainWindowIfUnseen()
-  if (!window.isDestroyed()) window.hide()
+  if (!window.isDestroyed()) leaveTaskbar(name, window)
   __log.info(`is ${label} window destroyed:${window.isDestroyed()},hide notification`)
+}
+
+/** A hidden window keeps its entry in the task bar. So a new one takes its place, which is opened by its next message. */
+function leaveTaskbar(name: NotificationWindow, window: AppWindow) {
+  window.hide()
+  if (Date.now() - (lastMessages.get(window) ?? 0) < ANSWERED_MS) return
+  createTransparentWindow(name)
+  window.destroy()
 }
 
 /** macOS: the system would bring the main window forward when the notification window goes. */
@@ -214,6 +227,7 @@ export function relayToNotificationWindows() {
     if (!globalThis.__transparentWindows.has(target)) return
     // The system can close a window whose page isn't there yet to object. Later prompts must still be shown.
     if (windowNamed(target).isDestroyed() && openMainWindow()) createTransparentWindow(target)
+    lastMessages.set(windowNamed(target), Date.now())
     windowNamed(target).page.send(channel, payload)
   })
 }

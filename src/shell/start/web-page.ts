@@ -1,9 +1,12 @@
 /** What only the web build's page does at its start. */
-import { setISMainWindowStatus } from '@/base/page'
+import { disableContextMenu, disableZoom, setISMainWindowStatus } from '@/base/page'
 import { useCommonStore } from '@/state/common-store'
 
 export function startWebPage() {
   setISMainWindowStatus()
+  // In a window of the program the shell sees to both.
+  disableZoom()
+  disableContextMenu()
   window.addEventListener('storage', followOtherPages)
 }
 

@@ -1,6 +1,6 @@
 /**
- * The script that keeps the browser's own menu, keys and mouse buttons away from the user. It runs in every document of
- * a window, frames included, and acts after the page's own handlers: they see each event untouched.
+ * The script that keeps the browser's own menu, keys, mouse buttons, zoom and drops away from the user. It runs in every
+ * document of a window, frames included, and acts after the page's own handlers: they see each event untouched.
  */
 import { POST_BINDING } from './start-script'
 
@@ -58,11 +58,16 @@ function installGuard(post: string) {
     mouseup: ({ button }) => button >= BACK_BUTTON,
     // The middle button opens a link in a browser window.
     auxclick: (event) => Boolean(targetOf(event).closest?.('a[href]')),
+    // The browser would zoom all windows, and remember it.
+    wheel: ({ ctrlKey }) => ctrlKey,
+    // A file or link that nobody takes is opened in a browser window.
+    dragover: (event) => !isTextField(targetOf(event)) || event.dataTransfer.types.includes('Files'),
   }
 
   function refuse(event: any) {
     if (event.defaultPrevented) return
     event.preventDefault()
+    if (event.type === 'dragover') event.dataTransfer.dropEffect = 'none'
     if (event.type === 'keydown') tellShortcut(event)
   }
 
@@ -70,7 +75,7 @@ function installGuard(post: string) {
   function watch(event: any) {
     page.removeEventListener(event.type, refuse)
     if (!isForBrowser[event.type]!(event)) return
-    page.addEventListener(event.type, refuse, { once: true })
+    page.addEventListener(event.type, refuse, { once: true, passive: false })
     for (const name of ['stopPropagation', 'stopImmediatePropagation']) {
       const stop = event[name].bind(event)
       event[name] = () => {
@@ -81,7 +86,9 @@ function installGuard(post: string) {
     }
   }
 
-  const listen = () => Object.keys(isForBrowser).forEach((type) => page.addEventListener(type, watch, true))
+  // The browser takes a listener for the wheel as one that only looks on, unless told otherwise.
+  const ACTIVE = { capture: true, passive: false }
+  const listen = () => Object.keys(isForBrowser).forEach((type) => page.addEventListener(type, watch, ACTIVE))
   listen()
   // `document.open()`, with which editors fill their frames, removes all listeners.
   new page.MutationObserver(listen).observe(page.document, { childList: true })

@@ -6,6 +6,7 @@ interface Preferences {
   autofill?: object
   credentials_enable_service?: boolean
   history?: object
+  partition?: object
   profile?: object
   translate?: object
 }
@@ -18,6 +19,8 @@ const withOurs = (stored: Preferences): Preferences => ({
   credentials_enable_service: false,
   // The addresses of a sign-in hold its codes.
   history: { ...stored.history, saving_disabled: true },
+  // The user has no way to undo a zoom of the browser.
+  partition: { ...stored.partition, per_host_zoom_levels: {} },
   // Allows third-party cookies, which is what the cookies of an embedded view are.
   profile: { ...stored.profile, cookie_controls_mode: 0 },
   // No offer to translate a page whose language isn't the system's.
