@@ -1,5 +1,6 @@
 /** Directives of the page's own, for every screen: `v-dragscroll` and `v-lazy`. */
 import type { App, Directive } from 'vue'
+import { cssLength } from '@/base/css-lengths'
 
 /** The user scrolls the element by dragging its content with the mouse. */
 export const dragscroll: Directive<HTMLElement> = {
@@ -12,7 +13,7 @@ function drag(down: PointerEvent) {
   const { scrollLeft, scrollTop } = element
   const ended = new AbortController()
   const follow = ({ clientX, clientY }: PointerEvent) =>
-    element.scrollTo(scrollLeft + down.clientX - clientX, scrollTop + down.clientY - clientY)
+    element.scrollTo(scrollLeft + cssLength(down.clientX - clientX), scrollTop + cssLength(down.clientY - clientY))
   window.addEventListener('pointermove', follow, { signal: ended.signal })
   window.addEventListener('pointerup', () => ended.abort(), { signal: ended.signal })
 }

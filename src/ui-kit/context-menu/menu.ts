@@ -15,8 +15,9 @@ import {
   watch,
   type VNode,
 } from 'vue'
+import { cssBox, cssLength, cssView } from '@/base/css-lengths'
 import { followKeys } from './menu-keys'
-import { placeMenu, type Pointer } from './placement'
+import { placeMenu, type Point } from './placement'
 import { $$VContextmenu, hideAllExcept, menuOfEntry, unregister, type MenuKey } from './registry'
 
 export interface MenuProps {
@@ -65,12 +66,10 @@ export interface MenuEvents {
 }
 
 /** A keyboard click has no position, so the end of the clicked element is used. */
-function pointerOf(event: MouseEvent): Pointer {
-  if (event.type !== 'click' || event.detail) return event
-  const clicked = event.target as Element
-  const { left, right, bottom } = clicked.getBoundingClientRect()
-  const clientX = getComputedStyle(clicked).direction === 'rtl' ? right : left
-  return { clientX, clientY: bottom, pageX: clientX + window.scrollX, pageY: bottom + window.scrollY }
+function pointerOf({ type, detail, target, clientX, clientY }: MouseEvent): Point {
+  if (type !== 'click' || detail) return { x: cssLength(clientX), y: cssLength(clientY) }
+  const { left, right, bottom } = cssBox(target as Element)
+  return { x: getComputedStyle(target as Element).direction === 'rtl' ? right : left, y: bottom }
 }
 
 type Emit = <E extends keyof MenuEvents>(event: E, ...payload: MenuEvents[E]) => void
@@ -105,11 +104,11 @@ export function useMenu(props: MenuProps & { eventType: string }, emit: Emit) {
     if (element.value) moveTo(besidePointer(pointerOf(event as MouseEvent), element.value))
   }
 
-  function besidePointer(pointer: Pointer, menu: HTMLElement): Position {
-    if (!props.autoPlacement) return { top: pointer.pageY, left: pointer.pageX }
+  function besidePointer(pointer: Point, menu: HTMLElement): Position {
     const { offsetWidth: width, offsetHeight: height } = menu
     const isRtl = getComputedStyle(menu).direction === 'rtl'
-    return placeMenu(pointer, { width, height }, { width: window.innerWidth, height: window.innerHeight }, isRtl)
+    const { x, y } = props.autoPlacement ? placeMenu(pointer, { width, height }, cssView(), isRtl) : pointer
+    return { top: y + cssLength(window.scrollY), left: x + cssLength(window.scrollX) }
   }
 
   function moveTo({ top, left }: Position) {

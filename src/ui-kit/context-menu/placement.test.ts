@@ -4,15 +4,14 @@ import { placeMenu, placeSubmenu } from './placement'
 const view = { width: 1000, height: 700 }
 const menu = { width: 160, height: 300 }
 
-// The page is scrolled by 50.
-const at = (clientX: number, clientY: number) => ({ clientX, clientY, pageX: clientX, pageY: clientY + 50 })
+const at = (x: number, y: number) => ({ x, y })
 
 test.each([
-  ['in the middle', at(400, 200), false, { top: 250, left: 400 }],
-  ['near the bottom right corner', at(990, 690), false, { top: 440, left: 830 }],
-  ['in the middle, from right to left', at(400, 200), true, { top: 250, left: 240 }],
-  ['in a window without room above or below', at(400, 200), false, { top: 50, left: 400 }, { ...view, height: 450 }],
-  ['near the left edge, from right to left', at(100, 200), true, { top: 250, left: 100 }],
+  ['in the middle', at(400, 200), false, at(400, 200)],
+  ['near the bottom right corner', at(990, 690), false, at(830, 390)],
+  ['in the middle, from right to left', at(400, 200), true, at(240, 200)],
+  ['in a window without room above or below', at(400, 200), false, at(400, 0), { ...view, height: 450 }],
+  ['near the left edge, from right to left', at(100, 200), true, at(100, 200)],
 ])('a menu opened %s', (_, pointer, isRtl, place, window = view) => {
   expect(placeMenu(pointer, menu, window, isRtl)).toEqual(place)
 })

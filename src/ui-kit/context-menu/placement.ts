@@ -5,21 +5,20 @@ export interface Size {
   height: number
 }
 
-/** In the window, and on the page, which may be scrolled. */
-export interface Pointer {
-  clientX: number
-  clientY: number
-  pageX: number
-  pageY: number
+/** In the window. */
+export interface Point {
+  x: number
+  y: number
 }
 
-/** The menu's top left corner on the page. Right-to-left menus open to the left of the pointer. */
-export function placeMenu(pointer: Pointer, menu: Size, view: Size, isRtl: boolean): { top: number; left: number } {
-  const opensUp = menu.height + pointer.clientY >= view.height
-  const opensLeft = isRtl ? pointer.clientX > menu.width : menu.width + pointer.clientX >= view.width
-  const top = keepInside(pointer.clientY - (opensUp ? menu.height : 0), menu.height, view.height)
-  const left = keepInside(pointer.clientX - (opensLeft ? menu.width : 0), menu.width, view.width)
-  return { top: top + pointer.pageY - pointer.clientY, left: left + pointer.pageX - pointer.clientX }
+/** The menu's top left corner. Right-to-left menus open to the left of the pointer. */
+export function placeMenu({ x, y }: Point, menu: Size, view: Size, isRtl: boolean): Point {
+  const opensUp = menu.height + y >= view.height
+  const opensLeft = isRtl ? x > menu.width : menu.width + x >= view.width
+  return {
+    x: keepInside(x - (opensLeft ? menu.width : 0), menu.width, view.width),
+    y: keepInside(y - (opensUp ? menu.height : 0), menu.height, view.height),
+  }
 }
 
 /** In a small window there may be room on neither side of the pointer. */

@@ -4,6 +4,7 @@
  */
 import { useEventListener } from '@vueuse/core'
 import { shallowRef, type ShallowRef } from 'vue'
+import { cssBox, cssLength } from '@/base/css-lengths'
 import type { PositionManger } from './position-manger'
 import { isInSelectArea, selectWhere, type Area } from './selection'
 
@@ -26,21 +27,24 @@ export function useRubberBand(
 ) {
   const selectBoxInfo = shallowRef<Area>()
   let start: Point | undefined
-  let rect: DOMRect
   let lastMove = 0
 
   function begin(event: MouseEvent) {
-    const { clientLeft, clientWidth } = area.value!
-    rect = area.value!.getBoundingClientRect()
-    const x = event.clientX - rect.left - clientLeft
-    const isOnScrollbar = x < 0 || x >= clientWidth
-    if (!isOnScrollbar) start = pointOf(event)
+    const { x } = pointOf(event)
+    const isOnScrollbar = x < 0 || x >= area.value!.clientWidth
+    if (!isOnScrollbar) start = inContent(pointOf(event))
   }
 
-  /** The pointer's position in the scrolled content. */
+  /** The pointer's position in the visible part of the list, without the scroll bar, which may stand on the left. */
   function pointOf({ clientX, clientY }: MouseEvent): Point {
+    const { left, top } = cssBox(area.value!)
+    const { clientLeft, clientTop } = area.value!
+    return { x: cssLength(clientX) - left - clientLeft, y: cssLength(clientY) - top - clientTop }
+  }
+
+  function inContent({ x, y }: Point): Point {
     const { scrollLeft, scrollTop } = area.value!
-    return { x: clientX - rect.left + scrollLeft, y: clientY - rect.top + scrollTop }
+    return { x: x + scrollLeft, y: y + scrollTop }
   }
 
   function move(event: MouseEvent) {
@@ -59,17 +63,12 @@ export function useRubberBand(
 
   /** The band ends at the edge that the mouse has crossed, while the list scrolls on. */
   function scrollAtEdge(event: MouseEvent): Point {
-    const { scrollTop } = area.value!
     const { x, y } = pointOf(event)
-    if (event.clientY > rect.bottom) {
-      area.value!.scrollTop += SCROLL_STEP
-      return { x, y: rect.height + scrollTop }
-    }
-    if (event.clientY < rect.top) {
-      area.value!.scrollTop -= SCROLL_STEP
-      return { x, y: scrollTop }
-    }
-    return { x, y }
+    const { clientHeight } = area.value!
+    const reached = inContent({ x, y: Math.min(Math.max(y, 0), clientHeight) })
+    if (y > clientHeight) area.value!.scrollTop += SCROLL_STEP
+    if (y < 0) area.value!.scrollTop -= SCROLL_STEP
+    return reached
   }
 
   function end() {
