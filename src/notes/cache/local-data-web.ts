@@ -1,5 +1,5 @@
 /** The note cache of the web build. It holds the only copy of a change until that is uploaded. */
-import type { Note } from '../common/records'
+import { textOf, type Note } from '../common/records'
 import { uniqueByGuid } from '../list-helpers'
 import { LocalDataCommon } from './local-data-common'
 import { writtenFields, type NoteField } from './pure-note'
@@ -12,7 +12,10 @@ export class LocalDataWeb extends LocalDataCommon {
 
   async updateNote(note: Note, only?: NoteField[]) {
     const cached = this.findNote(note.guid)
-    if (cached) Object.assign(cached, writtenFields(note, only), { originContent: cached.originContent ?? '' })
+    if (!cached) return
+    // A text that is as it was loaded may be newer than the rest.
+    cached.inCloud = { ...(cached.inCloud ?? cached), ...(!this.unsavedEdit(note.guid) && textOf(cached)) }
+    Object.assign(cached, writtenFields(note, only), { originContent: cached.originContent ?? '' })
   }
 
   async updateNotes(notes: Note[], only?: NoteField[]) {

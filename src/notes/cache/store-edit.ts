@@ -2,11 +2,10 @@
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { NoteObstacle } from '../common/obstacles'
-import { textOf, type Note, type NoteText } from '../common/records'
+import type { Note, NoteText } from '../common/records'
 import { useNoteStore } from '../store/note-store'
 import { vireZuzaDebouceInstance } from '../sync/change-merger'
-import { mergeEdit } from '../text/merge-edit'
-import { columnsOf, documentOf } from '../text/note-record'
+import { mergedText } from './merged-text'
 
 /** A try fails only when a sync writes between two of them. */
 const MAX_TRIES = 5
@@ -17,7 +16,6 @@ const MAX_TRIES = 5
  */
 export async function storeEdit(edit: Note, base?: NoteText) {
   const { guid } = edit
-  const xmlOf = (text: NoteText) => documentOf({ guid, ...textOf(text) })
   const isUnlocked = useNoteStore().isUnlocked(guid)
   let note = edit
   let expected = base
@@ -27,8 +25,7 @@ export async function storeEdit(edit: Note, base?: NoteText) {
     if (obstacle || expected !== base) vireZuzaDebouceInstance.readAgain(guid)
     if (isStored) return
     if (obstacle) throw new NoteObstacle(obstacle)
-    const merged = mergeEdit(xmlOf(base!), xmlOf(edit), xmlOf(stored!), globalThis.$editor?.loadedXml)
-    note = { ...edit, ...columnsOf(merged) }
+    note = { ...edit, ...mergedText(guid, { base: base!, edit, stored: stored! }) }
     expected = stored
   }
   throw new Error('The stored text keeps changing')

@@ -13,7 +13,7 @@ export interface RecordSet {
   resources: Resource[]
 }
 
-export type GoneRecords = Partial<ByKind<{ guid: string }>>
+export type GoneRecords = Partial<ByKind<{ guid: string; updateSequenceNum?: number | null }>>
 
 /** Changed records, and those that are gone: `delete` for good, `remove` into the recycle bin. */
 export interface RecordChanges extends Partial<RecordSet> {
@@ -41,7 +41,7 @@ interface Upload {
 }
 
 /** Without `content` the server keeps what it has, unless `contentKey` "0" says that the content was cleared. */
-export type UploadedNote = Omit<Note, 'originContent'> & { contentKey?: '0' }
+export type UploadedNote = Omit<Note, 'originContent' | 'inCloud'> & { contentKey?: '0' }
 
 export interface UploadSet extends Upload, RecordSet {
   notes: UploadedNote[]

@@ -98,6 +98,8 @@ export interface Note extends NoteRecord {
   hdwContent?: string
   /** The editor must load the note again. */
   needUpdate?: boolean
+  /** Web build: while the user's changes aren't uploaded, the note as the cloud had it before them. */
+  inCloud?: Note
   isMultiSelectd?: boolean
   bookColor?: string
 }

@@ -40,6 +40,8 @@ const warning = vi.spyOn($message, 'warning').mockReturnValue(undefined)
 const PUSH = '/note-api/sync/combineSync/v2'
 const inCloud = (guid = 'n') => cloud.notes.records.get('notes', guid)
 const type = (content: string) => updateCurrentNoteInfo('content', { content })
+/** The browser then asks before it closes the page. */
+const hasUnsentChanges = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 const requestsTo = (path: string) => cloud.requests.filter((request) => request.path === path)
 
 beforeEach(() => {
@@ -103,7 +105,7 @@ test('an edit whose upload failed outlives a reload of the list', async () => {
   await type('precious')
   cloud.tell(PUSH, { status: 500, body: '' })
   await saveNoteTaskBeforeLeave()
-  expect(warning.mock.lastCall).toEqual(['操作失败'])
+  expect([warning.mock.lastCall, hasUnsentChanges()]).toEqual([['操作失败'], true])
   await showList()
   await openNote('n')
   expect(store.currentNote.content).toBe('precious')
@@ -132,18 +134,50 @@ test('a pull goes through every chunk, and takes up again with the one that fail
   expect([store.noteBookList.length, getLastUpdateCount()]).toEqual([350, 350])
 })
 
-test("in a conflict the cloud's version wins; an attachment from elsewhere is no conflict", async () => {
+test('what two browsers write in one note is merged, and holds up no other note', async () => {
+  await openStored()
+  await type('<p>old</p><p>mine</p>')
+  cloud.notes.records.put('resources', { guid: 'r', noteGuid: 'n', mime: 'pdf' })
+  await doSaveAllService()
+  cloud.notes.write({ guid: 'n', title: 'Theirs', content: '<p>theirs</p><p>old</p><p>mine</p>' })
+  cloud.notes.write({ guid: 'new' })
+  await type('<p>old</p><p>mine again</p>')
+  const { guid } = createBlankNote({ noteBookGuid: '0' })
+  await updateCurrentNoteInfo('content', { content: 'other' }, null, guid)
+  warning.mockClear()
+  await doSaveAllService()
+  expect([inCloud(guid)?.content, warning.mock.calls, hasUnsentChanges()]).toEqual(['other', [], false])
+  expect(inCloud()).toMatchObject({
+    title: 'Theirs',
+    content: expect.stringMatching(/<p>theirs<\/p><p>old<\/p><p>mine again<\/p>$/),
+  })
+  const shown = { content: inCloud()!.content, needUpdate: true, resources: [{ guid: 'r' }] }
+  expect(store.noteList.find((note) => note.guid === 'n')).toMatchObject(shown)
+  expect(listed()).toContain('new')
+})
+
+test.each([0, -1])('an edit outlives the deletion of its note elsewhere (deleted: %d)', async (deleted) => {
+  await openStored()
+  await type('precious')
+  cloud.notes.records.change('notes', ['n'], { deleted })
+  await doSaveAllService()
+  expect(inCloud()).toMatchObject({ deleted: 1, content: 'precious' })
+})
+
+test('a text that has got a newer format elsewhere is left alone', async () => {
   await openStored()
   await type('mine')
-  cloud.notes.records.put('resources', { guid: 'r', noteGuid: 'n', mime: 'pdf' })
-  await getLastestSyncData()
-  expect(store.currentNote).toMatchObject({ content: 'mine', resources: [{ guid: 'r' }] })
-  cloud.notes.write({ guid: 'n', content: 'theirs' })
-  cloud.notes.write({ guid: 'new' })
+  cloud.notes.write({ guid: 'n', content: '<new-element/>', syncProtocolVersion: 101 })
   await doSaveAllService()
+  expect(inCloud()).toMatchObject({ content: '<new-element/>', syncProtocolVersion: 101 })
+})
+
+test('the open note is brought up to date before the next key', async () => {
+  await openStored()
+  globalThis.$editor = {} as never
+  cloud.notes.write({ guid: 'n', content: 'theirs' })
   await getLastestSyncData()
-  expect(store.currentNote).toMatchObject({ content: 'theirs', needUpdate: true })
-  expect([inCloud()!.content, listed()]).toEqual(['theirs', ['n', 'new']])
+  expect(store.currentNote).toMatchObject({ content: 'theirs', needUpdate: true, dirty: 0 })
 })
 
 test('a pull after a push brings what was changed elsewhere before it, and undoes no later edit', async () => {

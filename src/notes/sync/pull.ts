@@ -4,14 +4,19 @@ import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
+import { mergedText } from '../cache/merged-text'
+import { PURE_FIELDS } from '../cache/pure-note'
 import type { Chunk, GoneRecords } from '../common/cloud-sync'
-import { NOTE_SYNC_PROTOCOL_VERSION, SyncType, type Note, type SyncedRecord } from '../common/records'
+import { obstacleTo } from '../common/obstacles'
+import { isSameText, NOTE_SYNC_PROTOCOL_VERSION, SyncType, textOf } from '../common/records'
+import type { Note, SyncedRecord } from '../common/records'
 import { getPulledUpdateCount, setLastUpdateCount } from '../constants'
 import { noteGlobalData } from '../editor-link'
 import { byGuid, uniqueByGuid } from '../list-helpers'
 import { getSingeNoteServiceWithoutMerge } from '../services/fetch-notes'
 import { refreshNotesCountAndBookTree } from '../services/note-counts'
 import { formatResource } from '../services/thumbnails'
+import { useNoteStore } from '../store/note-store'
 import { loadedListTest, refreshLocalDataToStore, touchedNotes } from './publish'
 
 const CHUNK_REQUEST = { type: SyncType.Note, maxEntries: 200, syncProtocolVersion: NOTE_SYNC_PROTOCOL_VERSION }
@@ -56,25 +61,27 @@ function withoutOwnWrites(chunk: Chunk): Chunk {
 
 async function applyChunk(chunk: Chunk) {
   await formatResource(chunk.resources ?? [])
-  deleteSyncDataToLocalData(chunk.delete)
-  deleteSyncDataToLocalData(chunk.remove)
+  deleteSyncDataToLocalData(withoutEditedNotes(chunk.delete, true))
+  deleteSyncDataToLocalData(withoutEditedNotes(chunk.remove))
   localData.noteBooks = uniqueByGuidWithNew([...localData.noteBooks, ...(chunk.noteBooks ?? [])])
   const belongsToList = loadedListTest()
   await Promise.all(
-    touchedNotes(chunk).map((note) => {
+    touchedNotes(chunk).map(async (note) => {
       const cached = localData.findNote(note.guid)
       if (!cached) return belongsToList(note) && addNote(note)
-      if (cached.dirty && (note.updateSequenceNum ?? 0) > (cached.updateSequenceNum ?? Infinity)) {
-        return takeServerVersion(note)
-      }
+      const isNewer = (note.updateSequenceNum ?? 0) > (cached.updateSequenceNum ?? Infinity)
       // An edit of the version that the cloud still has is no conflict: it stays, for the next upload.
-      if (!cached.dirty) replaceNote({ ...note, contentLoaded: false, hdwContent: cached.hdwContent })
-      return mergeAttachments(note.guid, chunk)
+      if (cached.dirty ? isNewer : note !== cached && isOpen(note)) await mergeVersions(note)
+      else if (!cached.dirty) replaceNote({ ...note, contentLoaded: false, hdwContent: cached.hdwContent })
+      mergeAttachments(note.guid, chunk)
     }),
   )
   refreshLocalDataToStore()
   refreshNotesCountAndBookTree()
 }
+
+/** The editor may hold keys that the cache doesn't have yet. */
+const isOpen = ({ guid }: Note) => globalThis.$editor !== undefined && useNoteStore().currentNote.guid === guid
 
 function replaceNote(note: Note) {
   noteGlobalData.noteNeedFresh = { guid: note.guid }
@@ -98,11 +105,33 @@ async function addNote(note: Note) {
   localData.replaceTagsAndResources([full])
 }
 
-/** The note was changed here and elsewhere: the cloud's version wins, and the editor loads it. */
-async function takeServerVersion(note: Note) {
-  const [content, full] = await Promise.all([answered(noteApi.getNote(note.guid)), withAttachments(note)])
-  const text = typeof content === 'string' ? content : ''
-  const loaded = { content: text, originContent: text, contentLoaded: true, needUpdate: true, dirty: 0 }
-  replaceNote({ ...localData.findNote(note.guid), ...note, ...loaded })
-  localData.replaceTagsAndResources([full])
+/** The note is changed or open here, and was changed elsewhere. The user's changes stay, and the text takes in both edits. */
+async function mergeVersions(theirs: Note) {
+  const content = await answered(noteApi.getNote(theirs.guid))
+  const inCloud = { ...theirs, content: typeof content === 'string' ? content : '' }
+  // As it is now, with what was typed while the content was fetched.
+  const ours = localData.findNote(theirs.guid)
+  if (!ours) return
+  const base = ours.inCloud ?? { ...ours, content: ours.originContent }
+  const changed = PURE_FIELDS.filter((field) => ours[field] !== base[field]).map((field) => [field, ours[field]])
+  // The editor tells why a note that is locked now, or of a newer format, can't take the edit, and goes on showing it.
+  const isTheirs = isSameText(base, ours) || obstacleTo(theirs, useNoteStore().isUnlocked(theirs.guid))
+  const text = isTheirs
+    ? { ...textOf(inCloud), contentDigest: theirs.contentDigest }
+    : mergedText(ours.guid, { base, edit: ours, stored: inCloud })
+  const marks = { originContent: inCloud.content, contentLoaded: true, needUpdate: !isSameText(text, ours) }
+  const state = ours.dirty ? { dirty: 1, inCloud } : { dirty: 0 }
+  replaceNote({ ...ours, ...theirs, ...Object.fromEntries(changed), ...text, ...marks, ...state })
+}
+
+/** A text that the cloud doesn't have yet outlives the deletion elsewhere: the next upload brings its note back. */
+function withoutEditedNotes(gone: GoneRecords = {}, isForGood = false): GoneRecords {
+  const { edited = [], notes = [] } = Object.groupBy(gone.notes ?? [], ({ guid }) =>
+    localData.unsavedEdit(guid) ? 'edited' : 'notes',
+  )
+  for (const { guid, updateSequenceNum } of edited) {
+    // A record without a number is uploaded as a new one.
+    Object.assign(localData.findNote(guid)!, { updateSequenceNum: isForGood ? undefined : updateSequenceNum })
+  }
+  return { ...gone, notes }
 }

@@ -1,4 +1,5 @@
 /** Web build: uploads the cache's changed notes, tags and resources in one request, and marks them clean. */
+import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
@@ -15,13 +16,26 @@ import { getLastUpdateCount, setUpdateCountAfterWrite } from '../constants'
 import { byGuid, guidsOf } from '../list-helpers'
 import { isNotEmptyNote } from '../services/empty-notes'
 import { refreshLocalDataToStore } from './publish'
+import { getLastestSyncData } from './pull'
 
 /** What a user can change on a record while its upload is under way. */
 const NOTE_FIELDS = [...PURE_FIELDS, 'contentKey']
 const TAG_FIELDS = ['name', 'deleted']
 const RESOURCE_FIELDS = ['sort', 'deleted']
 
+/** An upload is refused again when the cloud has got another change since the pull. */
+const MAX_TRIES = 3
+
 let lastPush: Promise<void> = Promise.resolve()
+
+// The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
+if (isWeb) {
+  addEventListener('beforeunload', (event) => {
+    if (!Object.keys(unsentChanges().parts).length) return
+    void doSaveAllService()
+    event.preventDefault()
+  })
+}
 
 /** Never rejects: what fails stays dirty. A push waits for the one before it, which would else be sent twice. */
 export function doSaveAllService(): Promise<void> {
@@ -29,13 +43,30 @@ export function doSaveAllService(): Promise<void> {
 }
 
 async function push() {
+  for (let tries = 0; tries < MAX_TRIES; tries++) {
+    const { parts, removeNoteInUpdateGuids } = unsentChanges()
+    if (!Object.keys(parts).length) return
+    const outcome = await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids)
+    if (outcome === 'sent') return
+    if (outcome === 'failed') break
+    // The cloud refuses a change of anything that has been changed elsewhere since it was last read.
+    const isPulled = await getLastestSyncData().then(
+      () => true,
+      (error: unknown) => void commonLog(`The notes could not be brought up to date: ${errorText(error)}`, 'error'),
+    )
+    if (!isPulled) break
+  }
+  $message.warning('操作失败')
+}
+
+function unsentChanges() {
   const { createData, updateData, delAndRemoveData, removeNoteInUpdateGuids } = getSyncUpdateDataFromLocalData()
   const parts = {
     ...(!isDataEmpty(createData) && { createSync: createData }),
     ...(!isDataEmpty(updateData) && { updateSync: updateData }),
     ...(![delAndRemoveData.delete, delAndRemoveData.remove].every(isDataEmpty) && { deleteSync: delAndRemoveData }),
   }
-  if (Object.keys(parts).length) await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids)
+  return { parts, removeNoteInUpdateGuids }
 }
 
 export const isDataEmpty = (set: ByKind<unknown>) => RECORD_KINDS.every((kind) => !set[kind].length)
@@ -73,26 +104,32 @@ export function getSyncUpdateDataFromLocalData() {
 }
 
 /** The content is sent only when it has changed, and never one that wasn't loaded. */
-function uploadForm({ content, originContent, ...note }: Note): UploadedNote {
+function uploadForm({ content, originContent, inCloud: _before, ...note }: Note): UploadedNote {
   if (content === undefined || content === originContent) return note
   return originContent && !content ? { ...note, contentKey: '0' } : { ...note, content }
 }
 
-export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: string[] = []) {
+/** Refused by the cloud itself, an upload may succeed once the cache is up to date. */
+export async function doSyncCombineSync(
+  upload: CombinedUpload,
+  dropGuids: string[] = [],
+): Promise<'sent' | 'refused' | 'failed'> {
   try {
     const reply = await answered(syncApi.combineSync(upload))
     setUpdateCountAfterWrite(reply.updateCount)
     saveCombineDataToLocalData(upload, reply, dropGuids)
     refreshLocalDataToStore()
+    return 'sent'
   } catch (error) {
     commonLog(`The notes could not be uploaded: ${errorText(error)}`, 'error')
-    // The cache holds the only copy: the user must not close the page thinking that all is saved.
-    $message.warning('操作失败')
-    const { code, data } = (error ?? {}) as { code?: number; data?: { type?: string; uniqueKey?: string } }
-    if (code !== ALREADY_EXISTS || data?.type !== 'v_resource') return
-    // With any number at all, the next push sends the resource as an update.
-    const resource = localData.resources.find(({ guid }) => guid === data.uniqueKey)
-    if (resource) resource.updateSequenceNum = 1
+    const { code, data } = (error ?? {}) as { code?: unknown; data?: { type?: string; uniqueKey?: string } }
+    if (code === ALREADY_EXISTS && data?.type === 'v_resource') {
+      // With any number at all, the next push sends the resource as an update.
+      const resource = localData.resources.find(({ guid }) => guid === data.uniqueKey)
+      if (resource) resource.updateSequenceNum = 1
+    }
+    // A request that didn't get through has a code too, but that is a name.
+    return typeof code === 'number' ? 'refused' : 'failed'
   }
 }
 
@@ -113,6 +150,7 @@ export function saveCombineDataToLocalData(upload: CombinedUpload, reply: Upload
     const isChanged = differs(uploadForm(note), form, NOTE_FIELDS)
     // From now on the content is compared with what the cloud has.
     note.originContent = form?.contentKey ? '' : (form?.content ?? note.originContent)
+    note.inCloud = isChanged ? { ...note, ...form, content: note.originContent } : undefined
     return isChanged
   })
 
@@ -125,7 +163,9 @@ export function saveCombineDataToLocalData(upload: CombinedUpload, reply: Upload
 /** For an upload whose records can't have changed meanwhile. */
 export function saveSyncUpdateDataToLocalData(reply: UploadReply) {
   setUpdateCountAfterWrite(reply.updateCount)
-  for (const note of acknowledge(localData.notes, reply.notes)) note.originContent = note.content
+  for (const note of acknowledge(localData.notes, reply.notes)) {
+    Object.assign(note, { originContent: note.content, inCloud: undefined })
+  }
   acknowledge(localData.tags, reply.tags)
   acknowledge(localData.resources, reply.resources)
 }
