@@ -21,8 +21,8 @@ const ZOOM_NOTICE_MS = 1000
 const MAIN_BUTTON = 1
 
 export function provideHostServices(editor: Editor) {
-  for (const name of ['ShowMessage', 'showMessage'] as const)
-    listen(editor, name, ({ message, msType }) => showToast(message, msType))
+  // The engine ignores the case of event names, so this also hears "showMessage".
+  listen(editor, 'ShowMessage', ({ message, msType }) => showToast(message, msType))
   listen(editor, 'InsertSuccessNotice', () => showToast(t('home.note-inserted'), 'success'))
   listen(editor, 'PageZoomChange', ({ zoom }) => showToast(`${zoom * 100}%`, 'info', ZOOM_NOTICE_MS))
   listen(editor, '_log', ({ message }) => commonLog(message))
