@@ -136,7 +136,10 @@ export function helperCommands(helper: StandInHelper): Commands {
     /** Stops working altogether, with its connection open. */
     hang: () => void setTimeout(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0), 100),
     /** Ends only by force from now on. */
-    stubborn: () => void process.on('SIGTERM', () => {}),
+    stubborn() {
+      process.on('SIGTERM', () => {})
+      helper.socket?.removeAllListeners('close')
+    },
     crash: () => void setTimeout(() => process.abort(), 100),
     exit: (code = '0') => void setTimeout(() => process.exit(Number(code)), 100),
     send: (name = '', payload = '{}') => helper.send(name, JSON.parse(payload)),

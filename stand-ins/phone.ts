@@ -1,6 +1,7 @@
 /**
  * A stand-in for a phone or tablet with the companion app. `startPhone` is for tests; run by itself it takes the
- * phone's usual ports on this machine, and `npm run stand-in phone` changes how it behaves.
+ * phone's usual ports on this machine, and `npm run stand-in phone` changes how it behaves. Further ones take addresses of
+ * their own: `node stand-ins/phone.ts --host=127.0.0.3 --name=T2`, or `--pad`.
  */
 import { parseArgs } from 'node:util'
 import type { Duplex } from 'node:stream'
@@ -197,6 +198,15 @@ export class StandInPhone {
   }
 }
 
+/** Gives a phone beside the first one an identity of its own, by the last number of its address. */
+function becomeAnother({ facts }: StandInPhone, host: string) {
+  const number = host.split('.').at(-1)!
+  facts.mobileDeviceId += `-at-${number}`
+  facts.properties['ro.serialno'] += number
+  const phoneBleId = number.padStart(4, '0')
+  Object.assign(facts.baseInfo, { phoneBleId, bleId: `02:00:00:00:01:${number}`, vaid: `vaid-${facts.mobileDeviceId}` })
+}
+
 if (import.meta.main) {
   const { values } = parseArgs({
     options: {
@@ -212,6 +222,7 @@ if (import.meta.main) {
     servesBrowsers: Number(values.port) === PORTS.phoneConnection,
     facts: { deviceType: values.pad ? 'pad' : 'phone', ...(values.name && { mobileDeviceName: values.name }) },
   })
+  if (phone.host !== PHONE_HOST) becomeAnother(phone, phone.host)
   const commands = phoneCommands(phone)
   // It belongs to the stand-in account, and so is offered as soon as somebody signs in.
   commands['sign-in']!()

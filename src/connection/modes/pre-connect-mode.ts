@@ -131,9 +131,13 @@ export class PreConnectMode {
     const entry = await this.#findEntry(deviceId)
     if (!entry) return { code: 1002, reason: '未在预连接设备列表中找到当前设备' }
 
-    const connected = ConnectionStore.getCurrentDevice(entry.deviceType || DeviceType.PHONE)
-    if (connected?.bleId === entry.id) return { code: 0, reason: '当前设备已经连接成功，无须重复连接' }
-    if (connected) return { code: 1004, reason: `设备占线，${connected.mobileDeviceName}已连接` }
+    const connected = MobileDeviceManager.getAllDevices().map(({ device }) => device)
+    if (connected.some(({ bleId }) => bleId === entry.id)) {
+      return { code: 0, reason: '当前设备已经连接成功，无须重复连接' }
+    }
+    const deviceType = entry.deviceType || DeviceType.PHONE
+    const inTheWay = connected.find((device) => device.deviceType === deviceType || !MobileDeviceManager.hasRoom())
+    if (inTheWay) return { code: 1004, reason: `设备占线，${inTheWay.mobileDeviceName}已连接` }
     const startedMeanwhile = runningAttempt()
     if (startedMeanwhile) return startedMeanwhile
     try {

@@ -52,6 +52,7 @@ async function connectAttached({ deviceId, isFastConnect, deviceType }: UsbConne
   if (!entry) return log('Device does not exist')
   if (connectedByCable(entry)) return log('alreay have usb device in connected')
   if (isConnecting()) return log('alreay have device in connecting')
+  if (!MobileDeviceManager.hasRoom()) return log('alreay have two devices in connected')
   const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
   // Connect at once if the user is looking at the program; otherwise ask.
   if (usb.getUSBGuideStatus() || usb.getIsBrolaneFront()) return usb.usb_connect_device(entry, current)
