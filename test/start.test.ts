@@ -55,6 +55,14 @@ test('damaged files are put aside, and the program starts with defaults, also on
   expect(aside.toSorted()).toEqual(['config.ini', 'store.json', 'window-state.json'])
 })
 
+test('stored values of the wrong kind count as missing', async () => {
+  const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
+  mkdirSync(join(data, 'halvorn'))
+  writeFileSync(join(data, 'halvorn', 'store.json'), '{"lastDisplay":{},"countryCode":{}}')
+  const { page } = await start({ data })
+  expect(await page.evaluate('innerWidth')).toBe(872)
+})
+
 test('a data folder that is no folder gives one clear line', async () => {
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   writeFileSync(join(data, 'halvorn'), '')

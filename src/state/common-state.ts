@@ -184,7 +184,7 @@ export function initialCommonState(): CommonState {
     processArgv: [],
     currentBatchReportList: [],
     currentModuleName: 'note',
-    moduleOrderList: (Storage.getItem('moduleSort') ?? ['note', 'calendar', 'album']).filter((name) => name !== 'info'),
+    moduleOrderList: storedModules().filter((name) => name !== 'info'),
     windowCollapse: undefined,
     hiddenTodos: true,
 
@@ -252,6 +252,11 @@ export function initialCommonState(): CommonState {
 function storedLoginMode() {
   const mode = Storage.getItem('useLogin')?.mode
   return mode === UseLoginMode.ACTIVE_MODE ? UseLoginMode.LAST_MODE : mode
+}
+
+function storedModules(): string[] {
+  const stored = Storage.getItem('moduleSort')
+  return Array.isArray(stored) ? stored : ['note', 'calendar', 'album']
 }
 
 function storedText(key: KeyHolding<string>) {

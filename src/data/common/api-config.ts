@@ -127,7 +127,11 @@ export class ServerConfig {
 const environmentNamed = (name: string) =>
   Object.values(HOST_ENUM).find((environment) => environment === name) ?? HOST_ENUM.PROD_ENV
 
-const countryCode = () => Storage.getItem('countryCode') || 'cn'
+/** A store that was edited by hand must not end the start. */
+function countryCode(): string {
+  const stored: unknown = Storage.getItem('countryCode')
+  return (typeof stored === 'string' && stored) || 'cn'
+}
 const room = () => serverRoomOf(countryCode())
 
 type HostField = 'gatewayProdHost' | 'feelTransTestHost' | 'feelTransPreHost' | 'feelTransProdHost'

@@ -32,7 +32,7 @@ export async function run(browser: Browser, switches: StartSwitches) {
   openStore()
   const opening = openShell(browser, {
     pagesFolder: appPaths.pages,
-    lastDisplay: Storage.getItem('lastDisplay'),
+    lastDisplay: knownDisplay(),
     onEnd: endWithBrowser,
   }).catch((error) => {
     // Quitting during the start also ends the browser, which is no error.
@@ -76,6 +76,13 @@ function openStore() {
   shareStore(store)
   app.beforeEnd(() => store.flush())
   process.on('exit', () => store.flushSync())
+}
+
+/** Undefined at the first start, and when the stored value is damaged: the screen is measured then. */
+function knownDisplay(): Display | undefined {
+  const display = Storage.getItem('lastDisplay')
+  const { x, y, width, height } = display?.workArea ?? {}
+  return [x, y, width, height, display?.scaleFactor].every(Number.isFinite) ? display : undefined
 }
 
 /** Stores the display for the next start, which then needn't wait to measure it. */

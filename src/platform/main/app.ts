@@ -81,6 +81,9 @@ class App extends EventEmitter<AppEvents> {
 
   private async leave(code: number): Promise<never> {
     await Promise.allSettled([endStartedPrograms(), ...this.lastWrites.map(async (write) => write())])
+    const { TOLVANE_START_AGAIN_CODE: codeForStarter } = process.env
+    // A starter that waits for this process starts the next one itself.
+    if (this.startsAgain && codeForStarter) process.exit(Number(codeForStarter))
     if (this.startsAgain) {
       const [program, ...args] = process.argv
       spawn(program!, [...process.execArgv, ...args], { detached: true, stdio: 'ignore' }).unref()
