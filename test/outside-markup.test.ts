@@ -19,6 +19,8 @@ const SERVICE = `http://127.0.0.1:${PORTS.localServer}/relayClose`
 const folder = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
 const secret = join(folder, 'secret.txt')
 const asked: string[] = []
+/** What the page has tried to load. */
+const requests: string[] = []
 /** A web site that calls everything a batch file. */
 const site = createServer(({ url }, response) => {
   asked.push(url!)
@@ -36,8 +38,8 @@ beforeAll(async () => {
   const local = localAddress(secret)
   const markup = [
     `<qnote-image src="${web('/picture?a=1')}&amp;srctype=image/hta"></qnote-image>`,
-    `<qnote-doc name="Invoice.pdf" type="pdf" src="${web('/program')}"></qnote-doc>`,
-    `<qnote-video src="${web('/program')}"></qnote-video>`,
+    `<qnote-doc name="Invoice.pdf" type="pdf" src="${web('/malware')}"></qnote-doc>`,
+    `<qnote-video src="${web('/malware')}"></qnote-video>`,
     `<qnote-image src="file://${secret}"></qnote-image>`,
     `<qnote-image src="${SERVICE}"></qnote-image>`,
     `<qnote-table><table-tr><table-td><img src="${local}"></table-td></table-tr></qnote-table>`,
@@ -51,9 +53,10 @@ beforeAll(async () => {
     for (const guid of ['empty', 'other']) putRow(database, 'Note', { ...note, guid, contentNote: '<p>a</p>' })
   })
   page = notes.program.page
+  page.on('request', (request) => requests.push(request.url()))
 })
 afterAll(() => Promise.all([notes.stop(), site.close()]))
-beforeEach(() => void asked.splice(0))
+beforeEach(() => void [asked, requests].forEach((list) => list.splice(0)))
 
 async function openNote(guid: string): Promise<Frame> {
   await page.evaluate(`location.hash = '/note/editor?guid=${guid}'`)
@@ -67,11 +70,9 @@ const storedTypes = () =>
     .map((name) => extname(name))
 
 test('opening a note loads its pictures on the web, and no other address that it names', async () => {
-  const requests: string[] = []
-  page.on('request', (request) => requests.push(request.url()))
   const frame = await openNote('hostile')
   await frame.waitForSelector('.plugin-image:not(.prehide, .load-error)')
-  expect(requests.filter((url) => /secret|relayClose|program/.test(url))).toEqual([])
+  expect(requests.filter((url) => /secret|relayClose|malware/.test(url))).toEqual([])
   expect([asked.every((url) => url.startsWith('/picture')), storedTypes()]).toEqual([true, ['.jpg']])
 })
 
@@ -88,13 +89,14 @@ test('a paste brings pictures of a web page, an office program and another note,
   const frame = await openNote('empty')
   await paste(
     `<p>text</p><img src="${web('/picture')}"><img src="file://${encodeURI(officePicture)}"><img src="file://${secret}">
-    <qnote-doc name="Invoice.pdf" type="pdf" src="${web('/program')}"></qnote-doc>
-    <qnote-video src="${web('/program')}"></qnote-video><qnote-image src="${SERVICE}"></qnote-image>`,
+    <qnote-doc name="Invoice.pdf" type="pdf" src="${web('/malware')}"></qnote-doc>
+    <qnote-video src="${web('/malware')}"></qnote-video><qnote-image src="${SERVICE}"></qnote-image>
+    <qnote-table><table-tr><table-td><img src="${localAddress(secret)}"></table-td></table-tr></qnote-table>`,
   )
   await frame.waitForFunction(`!document.querySelector('[data-file-done="0"], .prehide')`)
   expect(await frame.$$eval('[data-file-uid]', (files) => files.length)).toBe(2)
   expect(storedTypes()).toEqual(['.jpg', '.jpg', '.jpg'])
-  expect(notes.program.log()).not.toContain('relayClose')
+  expect(requests.filter((url) => /localapp.*secret|relayClose/.test(url))).toEqual([])
 
   await frame.click('p')
   await page.keyboard.down('Control')
