@@ -4,7 +4,7 @@ import { copyFileSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } f
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { extname, join } from 'node:path'
+import { extname, join, resolve } from 'node:path'
 import type { Frame, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { PORTS } from '../src/base/common/ports.ts'
@@ -18,12 +18,14 @@ const SERVICE = `http://127.0.0.1:${PORTS.localServer}/relayClose`
 
 const folder = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
 const secret = join(folder, 'secret.txt')
+const MOVED = `http://tolvane.localhost${readableAddress(localAddress(resolve(PICTURE)))}`
 const asked: string[] = []
 /** What the page has tried to load. */
 const requests: string[] = []
-/** A web site that calls everything a batch file. */
+/** A web site that calls everything a batch file, and sends the browser on to a local picture. */
 const site = createServer(({ url }, response) => {
   asked.push(url!)
+  if (url === '/moved') return void response.writeHead(302, { location: MOVED }).end()
   response.setHeader('content-type', 'image/bat')
   response.end(url!.startsWith('/picture') ? readFileSync(PICTURE) : 'MZ')
 })
@@ -42,6 +44,7 @@ beforeAll(async () => {
     `<qnote-video src="${web('/malware')}"></qnote-video>`,
     `<qnote-image src="file://${secret}"></qnote-image>`,
     `<qnote-image src="${SERVICE}"></qnote-image>`,
+    `<p><img src="${web('/moved')}"></p>`,
     `<qnote-table><table-tr><table-td><img src="${local}"></table-td></table-tr></qnote-table>`,
     `<p><img src="${readableAddress(local)}"><img srcset="${local} 1x"><video poster="${local}"></video></p>`,
     `<p style="background: u\\72l(${local})">a</p><p style="--a: url(${local}); background: var(--a)">b</p>`,
@@ -72,8 +75,11 @@ const storedTypes = () =>
 test('opening a note loads its pictures on the web, and no other address that it names', async () => {
   const frame = await openNote('hostile')
   await frame.waitForSelector('.plugin-image:not(.prehide, .load-error)')
+  const moved = `document.querySelector('p > img[src$="moved"]')`
+  await frame.waitForFunction(`${moved}.complete`)
+  expect(await frame.evaluate(`${moved}.naturalWidth`)).toBe(0)
   expect(requests.filter((url) => /secret|relayClose|malware/.test(url))).toEqual([])
-  expect([asked.every((url) => url.startsWith('/picture')), storedTypes()]).toEqual([true, ['.jpg']])
+  expect([new Set(asked), storedTypes()]).toEqual([new Set(['/picture?a=1&srctype=image/hta', '/moved']), ['.jpg']])
 })
 
 test('a paste brings pictures of a web page, an office program and another note, and nothing under a false name', async () => {

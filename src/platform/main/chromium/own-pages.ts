@@ -68,8 +68,9 @@ export interface OwnPagesOptions {
 }
 
 export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions): Promise<unknown> {
+  const ownRedirects = new Set<string>()
   session.on('Fetch.requestPaused', (paused) => {
-    answer(session, paused, options)
+    answer(session, paused, options, ownRedirects)
       .catch(() => session.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }))
       // This fails when the page has closed meanwhile, and then nobody needs the answer.
       .catch(() => {})
@@ -77,7 +78,13 @@ export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions
   return session.send('Fetch.enable', { patterns: HELD })
 }
 
-async function answer(session: DevtoolsSession, paused: Paused, options: OwnPagesOptions) {
+async function answer(
+  session: DevtoolsSession,
+  paused: Paused,
+  options: OwnPagesOptions,
+  /** The requests that were sent on to a local file here. */
+  ownRedirects: Set<string>,
+) {
   const { folder, sender, isOwnFrame, prepared } = options
   const { requestId, request } = paused
   const reply: Reply = (responseCode, body = '', type = 'text/plain', more = []) =>
@@ -89,8 +96,14 @@ async function answer(session: DevtoolsSession, paused: Paused, options: OwnPage
     })
 
   if (request.url.startsWith('localapp:') || request.url.startsWith(OWN_FILES)) {
-    const isAllowed = isOwnFrame(paused.frameId) && DATA_REQUESTS.includes(paused.resourceType)
-    return isAllowed ? answerWithLocalFile(paused, reply) : reply(403)
+    // A web site may answer the request for a picture with the address of a local file.
+    const isOwnAddress = !paused.redirectedRequestId || ownRedirects.delete(paused.redirectedRequestId)
+    const isAllowed = isOwnAddress && isOwnFrame(paused.frameId) && DATA_REQUESTS.includes(paused.resourceType)
+    if (!isAllowed) return reply(403)
+    // The browser accepts parts of a file only from an HTTP address.
+    if (paused.resourceType !== 'Media' || !isLocalAddress(request.url)) return answerWithLocalFile(request, reply)
+    ownRedirects.add(requestId)
+    return reply(307, '', 'text/plain', [{ name: 'location', value: OWN_ORIGIN + readableAddress(request.url) }])
   }
   if (request.url.startsWith(`${OWN_ORIGIN}/`)) {
     const path = decodeURIComponent(new URL(request.url).pathname)
@@ -107,11 +120,7 @@ async function answer(session: DevtoolsSession, paused: Paused, options: OwnPage
   return passOn(session, paused)
 }
 
-async function answerWithLocalFile({ request, resourceType }: Paused, reply: Reply) {
-  // The browser accepts parts of a file only from an HTTP address.
-  if (resourceType === 'Media' && isLocalAddress(request.url)) {
-    return reply(307, '', 'text/plain', [{ name: 'location', value: OWN_ORIGIN + readableAddress(request.url) }])
-  }
+async function answerWithLocalFile(request: Protocol.Network.Request, reply: Reply) {
   const file = localFile(request.url.replace(OWN_FILES, 'localapp://'))
   const type = TYPES[extname(file).toLowerCase()] ?? ((await import('mime-types')).lookup(file) || BYTES)
   const range = header(request, 'range')
