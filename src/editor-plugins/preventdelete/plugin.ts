@@ -3,12 +3,15 @@
  * selected by the first press and deleted by the second.
  */
 import type { Editor, EditorEvent } from 'hugerte'
-import { setCaret } from '../shared/caret'
+import { setCaret, setCaretAtEnd } from '../shared/caret'
 import {
   BOOKMARK,
   closest,
   CONFIG_BLOCK,
+  contentElements,
   FILLER,
+  findAll,
+  getAttr,
   isText,
   matches,
   POPUP,
@@ -107,8 +110,26 @@ function refusesDeletion(editor: Editor, event: KeyboardEvent): boolean {
   const paragraph = closest(start, 'p')
   if (isText(start) && paragraph?.textContent === FILLER && previousElementSibling(paragraph, PROTECTED)) return true
 
-  const isBehindBlock = startOffset === 0 && matches(start, '[data-mce-caret="after"]')
+  const caretSide = getAttr(start, 'data-mce-caret')
+  if (caretSide === (event.key === 'Delete' ? 'after' : 'before')) {
+    leaveBlock(editor, start as Element, event.key === 'Delete')
+    return true
+  }
+  const isBehindBlock = startOffset === 0 && caretSide === 'after'
   if (!isBehindBlock || !previous?.matches('[data-delete-twice="true"]:not([data-qnote-selected="1"])')) return false
   if (!previous.querySelector('.status-recording')) editor.selection.select(previous)
   return true
+}
+
+/** A key that deletes away from the block finds the line or block on the other side of the engine's caret. */
+function leaveBlock(editor: Editor, caretLine: Element, isForward: boolean) {
+  const content = contentElements(editor)
+  const next = isForward
+    ? content.find((each) => caretLine.compareDocumentPosition(each) & Node.DOCUMENT_POSITION_FOLLOWING)
+    : content.findLast((each) => caretLine.compareDocumentPosition(each) & Node.DOCUMENT_POSITION_PRECEDING)
+  if (!next) return
+  if (!next.isContentEditable) return void editor.selection.select(next)
+  const line = findAll(next, 'li').at(isForward ? 0 : -1) ?? next
+  if (isForward) setCaret(editor, line)
+  else setCaretAtEnd(editor, line)
 }

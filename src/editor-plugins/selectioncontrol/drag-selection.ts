@@ -36,15 +36,20 @@ const INSET = 10
 export function addDragSelection(editor: Editor) {
   let anchor: Point | undefined
   let focus: Point | undefined
-  let pointer = { x: 0, y: 0 }
+  let press = { x: 0, y: 0 }
+  let pointer = press
 
   editor.on('mousedown', (event) => {
-    if (event.button !== RIGHT_BUTTON) anchor = anchorFor(editor, event)
+    if (event.button === RIGHT_BUTTON) return
+    anchor = anchorFor(editor, event)
+    press = { x: event.clientX, y: event.clientY }
   })
   editor.on('mouseup keydown qnoteMouseUp init QnoteChange', () => void (anchor = focus = undefined))
 
   function extend() {
     if (editor.QnoteIsDragging) anchor = undefined
+    // The press itself takes away the engine's own caret, and with it what stood under the pointer.
+    if (anchor && isGone(anchor)) anchor = pointAt(editor, press.x, press.y)
     if (!anchor) return
     const { innerWidth, innerHeight } = editor.getWin()
     const x = pointer.x > innerWidth ? innerWidth - INSET : Math.max(pointer.x, 0)
@@ -61,6 +66,8 @@ export function addDragSelection(editor: Editor) {
   })
   listen(editor, 'qnotePageScroll', extend)
 }
+
+const isGone = ({ node, offset }: Point) => !node.isConnected || offset > endOf(node).offset
 
 function anchorFor(editor: Editor, { clientX, clientY, target, shiftKey }: MouseEvent): Point | undefined {
   const point = pointAt(editor, clientX, clientY)

@@ -22,6 +22,8 @@ import { skeletonHtml, titleBlockHtml } from './title-block'
 import { changeQuietly } from '../shared/quiet-change'
 import { reportTitleEdits } from './title-edits'
 
+/** They would take the heading apart, or give it a look that isn't stored. */
+const LINE_COMMAND = /list$|^(in|out)dent$|^justify/i
 const SKELETON_CARET_DELAY_MS = 100
 
 export default function title(editor: Editor) {
@@ -35,6 +37,9 @@ export default function title(editor: Editor) {
   editor.addCommand('InsertTextInContent', (_ui, html: string) => insertAtContentStart(editor, html))
   editor.on('keydown', (event) => {
     if (isCaretInTitle(editor)) handleKey(editor, event)
+  })
+  editor.on('BeforeExecCommand', (event) => {
+    if (LINE_COMMAND.test(event.command) && isCaretInTitle(editor)) event.preventDefault()
   })
   guardAgainstNewContent(editor)
   reportTitleEdits(editor)

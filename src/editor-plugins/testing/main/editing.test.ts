@@ -76,6 +76,13 @@ test('a new line gets no id of another', async () => {
   expect(await content()).toBe('<p vid="v">a</p><p>b</p>')
 })
 
+test('Delete behind a block goes on to what follows', async () => {
+  await load(`<p>a^</p>${UNKNOWN}${UNKNOWN}<p>b</p>`)
+  await press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Delete', 'Delete')
+  await type('!')
+  expect(await content()).toBe(`<p>a</p>${UNKNOWN}<p>!b</p>`)
+})
+
 test('a block goes with the second Backspace', async () => {
   await load(`<p>a^</p>${UNKNOWN}`)
   await press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace')
@@ -93,6 +100,13 @@ test.each([
   await press('Enter')
   await type('!')
   expect(await savedNote()).toBe(HEAD + after)
+})
+
+test.each(['InsertOrderedList', 'Indent', 'JustifyCenter'])('%s leaves the title as it is', async (command) => {
+  await load('<p>a</p>', IN_TITLE)
+  await run(command)
+  expect(await frame.$eval('.plugin-title', (title) => title.firstElementChild!.outerHTML)).not.toContain('style')
+  expect(await savedNote()).toBe(`${HEAD}<p>a</p>`)
 })
 
 test('a changed title is reported once it is left', async () => {
