@@ -4,7 +4,8 @@ import type { NoteEditorOptions } from '../create-editor'
 import { loadNote, readNote } from '../note-document'
 import { openEditorPage } from '../page'
 import { NOTE_PLUGINS } from '../plugins'
-import { textNodesOf } from '../shared/dom'
+import { CONFIG_BLOCK, POPUP, textNodesOf, TITLE_BLOCK } from '../shared/dom'
+import { parseInert } from '../shared/markup'
 import type { EditorProbe } from './common/test-window'
 import { holdTimers, passTime } from './held-timers'
 
@@ -47,6 +48,19 @@ function takeSign(editor: Editor, sign: string): [Node, number] | undefined {
   return [parent, 0]
 }
 
+const withoutBlanks = (text: string) => text.replace(/[\s\u200B]/g, '')
+/** Not content, or stored as an attribute. */
+const NO_CONTENT = `${TITLE_BLOCK}, ${CONFIG_BLOCK}, ${POPUP}, .mce-offscreen-selection, .plugin-audio`
+
+function unsavedText(): string {
+  const shown = textNodesOf(editor.getBody())
+    .filter((text) => text.parentElement!.isContentEditable && !text.parentElement!.closest(NO_CONTENT))
+    .map((text) => text.data)
+  // Only counted: a layout stores its texts in another order.
+  const saved = Map.groupBy(withoutBlanks(parseInert(editor.getContent()).textContent), (character) => character)
+  return [...withoutBlanks(shown.join(''))].filter((character) => !saved.get(character)?.pop()).join('')
+}
+
 const probe: EditorProbe = {
   load(xml) {
     heard = []
@@ -68,6 +82,7 @@ const probe: EditorProbe = {
   passTime,
   open: (xml) => loadNote(editor, xml),
   read: () => readNote(editor),
+  unsavedText,
   heard: (name) => heard.filter((event) => event.name === name).map(({ args }) => args),
 }
 Object.assign(globalThis, { probe })

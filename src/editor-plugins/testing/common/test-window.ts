@@ -10,6 +10,8 @@ export interface EditorProbe {
   open(xml: string): void
   /** The whole note as the host saves it. */
   read(): string
+  /** The characters that the screen shows in the content and the saved note lacks. */
+  unsavedText(): string
   /** The arguments of the events of that name since the note was loaded. */
   heard(name: string): Record<string, unknown>[]
 }
