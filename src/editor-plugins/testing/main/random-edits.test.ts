@@ -173,7 +173,7 @@ test.each(seeds)('random edits %i throw nothing, are saved as they show and load
   })
   expect(await savedNote(), done.join()).toBe(ALL_ELEMENTS)
 
-  await load(edited, '')
+  await open(edited)
   // The line break in an empty line is invisible, and loading settles it.
   const meaning = (xml: string) =>
     xml
@@ -181,6 +181,6 @@ test.each(seeds)('random edits %i throw nothing, are saved as they show and load
       .replace(/<qnote-underline.*?<\/qnote-underline>/g, withoutOwnLook)
   const again = await savedNote()
   expect(meaning(again), done.join()).toBe(meaning(withListsJoined(edited)))
-  await load(again, '')
+  await open(again)
   expect(await savedNote(), done.join()).toBe(again)
 })
