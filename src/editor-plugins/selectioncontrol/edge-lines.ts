@@ -13,13 +13,14 @@ import {
   LIST,
   matches,
   paragraphHasContent,
+  POPUP,
   TITLE_BLOCK,
 } from '../shared/dom'
 import { after, before, endOf, rangeBetween, selectBetween, type Point } from '../shared/points'
 
 const MARK = 'data-selection-edge'
 const EDGE_LINE = `p[${MARK}]`
-const BLOCK = `[contenteditable="false"]:not(${TITLE_BLOCK}, ${CONFIG_BLOCK})`
+const BLOCK = `[contenteditable="false"]:not(${TITLE_BLOCK}, ${CONFIG_BLOCK}, ${POPUP})`
 
 /** Either end may stand between the blocks and lines of the note. */
 export function selectContent(editor: Editor, start: Point, end: Point, isForward = true) {
@@ -32,6 +33,8 @@ export function selectContent(editor: Editor, start: Point, end: Point, isForwar
 export function selectWholeBlocks(editor: Editor) {
   const { startContainer, startOffset, endContainer, endOffset, collapsed } = editor.selection.getRng()
   const [first, last] = [startContainer, endContainer].map((node) => closest(node, `body > ${BLOCK}`))
+  // A drag or a key can leave the caret in text that only shows, where whatever is entered would be lost.
+  if (collapsed && first && !closest(startContainer, '*')!.isContentEditable) return setCaretAfter(editor, first)
   if (collapsed || first === last) return
   const [start, end] = [
     { node: startContainer, offset: startOffset },

@@ -50,10 +50,12 @@ export function removeBookmarks(editor: Editor) {
   }
 }
 
-/** List items don't count, although a to-do list carries a note tag. */
+/** The text of a list item doesn't count, although a to-do list carries a note tag. A block in the item does. */
 export function isCaretInNoteBlock(editor: Editor, excludeTitle = false): boolean {
   const { startContainer } = editor.selection.getRng()
-  if (closest(startContainer, 'li') || !closest(startContainer, '[data-qnote-tag]')) return false
+  const item = closest(startContainer, 'li')
+  const isItemText = item && !item.contains(closest(startContainer, 'div[data-qnote-tag]'))
+  if (isItemText || !closest(startContainer, '[data-qnote-tag]')) return false
   return !(excludeTitle && closest(startContainer.parentNode, '[data-qnote-tag]')?.matches(TITLE_BLOCK))
 }
 
