@@ -14,7 +14,7 @@ import {
   previousElementSibling,
   unwrap,
 } from '../shared/dom'
-import { parseInert } from '../shared/markup'
+import { parseInert, parseNoteXml, writeNoteXml } from '../shared/markup'
 import { BLOCK_ELEMENTS } from '../shared/note-elements'
 import { countWords } from '../shared/words'
 import { BLOCK_SELECTOR } from '../qnotebase/converter/tags'
@@ -59,7 +59,7 @@ export function leaveEmptyDecoration(editor: Editor): boolean {
 
 /** The converted content in the look of the decoration at the caret, which is made ready for it. */
 export function restyleForDecoration(editor: Editor, xml: string): string {
-  const content = parseInert(xml)
+  const content = parseNoteXml(xml)
   if (!editor.selection.isCollapsed()) editor.selection.getRng().deleteContents()
   const { startContainer } = editor.selection.getRng()
   const body = closest(startContainer, BODY)
@@ -80,7 +80,7 @@ export function restyleForDecoration(editor: Editor, xml: string): string {
   }
   // The first line joins the one at the caret, between the decoration's markers.
   if (matches(content.firstChild, 'p')) unwrap(content.firstElementChild!)
-  return content.innerHTML
+  return writeNoteXml(content)
 }
 
 function decorate(editor: Editor, node: HTMLElement, body: Element) {

@@ -3,7 +3,7 @@ import type { Editor } from 'hugerte'
 import { ACTIVE_ELEMENTS } from '../shared/active-content'
 import { closest, CONFIG_BLOCK, findAll, MARKER, textNodesOf, TITLE_BLOCK, TRANSIENT, unwrap } from '../shared/dom'
 import { listen, log } from '../shared/events'
-import { parseInert } from '../shared/markup'
+import { parseInert, parseNoteXml } from '../shared/markup'
 import { COPIED_BLOCKS } from '../shared/note-html-exporter'
 import { QnoteXmlConverter } from './converter/qnote-xml-converter'
 
@@ -19,7 +19,7 @@ export function convertForeignHtml(editor: Editor) {
     const wrapper = prepare(editor, event.html, event.isInserIntoQnoteFont)
     // Blocks that were copied out of a note come back as their stored elements.
     const stored = editor.serializer.serialize(wrapper, { format: 'html', getInner: true, selection: true })
-    const dom = parseInert(stored)
+    const dom = parseNoteXml(stored)
     dom.dataset.virtualTag = 'true'
     event.xml = new QnoteXmlConverter(editor, stored)
       .parse(event.isInserIntoQnoteFont)

@@ -1,42 +1,47 @@
 /** Content from a newer version of the notes app: shown as a placeholder, and written back as it came. */
 import type { AstNode, Editor } from 'hugerte'
-import { ACTIVE_ELEMENTS, isActiveAttribute, removeActiveContent } from '../shared/active-content'
+import { TAG, textOfData, UNKNOWN_SOURCE } from '@/notes/text/unknown-content'
+import { holdsScript, removeActiveContent } from '../shared/active-content'
 import { addBlockSerializer, collectKeyedValues, parseBlock, serializeEachSafely } from '../shared/blocks'
-import { findAll, moveChildren } from '../shared/dom'
+import { findAll } from '../shared/dom'
 import { listen } from '../shared/events'
-import { createNode, escapeHtml, parseInert, rawNode } from '../shared/markup'
+import { escapeHtml, parseInert, rawNode } from '../shared/markup'
+import { INLINE_ELEMENTS } from '../shared/note-elements'
 
-/** The element's own HTML, encoded: the engine would take the tags out that it doesn't know. */
-const SOURCE = 'data-qnote-source'
-/** On a span that stands for such a tag in text that stays editable. */
+/** In text that stays editable: the tag as it came, encoded. A span stands for a tag that the engine would drop. */
 const FOREIGN_TAG = 'data-qnote-foreign'
+const INLINE = 'qnote-inline-unknown'
 const INLINE_LOOK = { style: 'border-bottom: 3px solid rgba(224,224,224,1);', class: 'notype' }
 
 export default function qnoteunknown(editor: Editor) {
-  listen(editor, 'BeforeParseNote', ({ root }) => setAside(editor, root))
+  listen(editor, 'BeforeParseNote', ({ root }) => openInline(editor, root))
   editor.on('PreInit', () => {
     editor.parser.addNodeFilter('qnote-unknown', (nodes) => nodes.forEach((node) => buildPlaceholder(editor, node)))
-    editor.parser.addNodeFilter('qnote-inline-unknown', (nodes) => nodes.forEach(markInline))
-    editor.serializer.addAttributeFilter(FOREIGN_TAG, (nodes) => nodes.forEach((node) => restoreTag(editor, node)))
+    editor.parser.addNodeFilter(INLINE, (nodes) => nodes.forEach(markInline))
+    editor.serializer.addAttributeFilter(FOREIGN_TAG, (nodes) => nodes.forEach(restoreTag))
     addBlockSerializer(editor, 'qnote-unknown', (nodes) => serializeEachSafely(editor, nodes, restoreBlock))
-    addBlockSerializer(editor, 'qnote-inline-unknown', (nodes) => serializeEachSafely(editor, nodes, unmarkInline))
+    addBlockSerializer(editor, INLINE, (nodes) => serializeEachSafely(editor, nodes, unmarkInline))
   })
 }
 
-const encode = (html: string) => encodeURIComponent(html.toWellFormed())
-const isForeign = (editor: Editor, name: string) => !editor.schema.isValid(name) && !ACTIVE_ELEMENTS.includes(name)
+/** Nothing else stands as it is among text: the parsers would drop it, or move it out of the line. */
+const isTextTag = (editor: Editor, name: string) =>
+  name in editor.schema.getTextInlineElements() || ['a', 'br', 'script', 'iframe', ...INLINE_ELEMENTS].includes(name)
 
-function setAside(editor: Editor, root: HTMLElement) {
-  for (const element of findAll(root, 'qnote-unknown:not(qnote-unknown *)')) {
-    element.setAttribute(SOURCE, encode(element.outerHTML))
-    element.replaceChildren()
-  }
-  for (const element of findAll(root, 'qnote-inline-unknown :not(svg *)')) {
-    if (!isForeign(editor, element.localName)) continue
-    const span = root.ownerDocument.createElement('span')
-    moveChildren(element, span)
-    span.setAttribute(FOREIGN_TAG, encode(element.outerHTML))
-    element.replaceWith(span)
+function openInline(editor: Editor, root: HTMLElement) {
+  for (const element of findAll(root, `${INLINE}[${UNKNOWN_SOURCE}]`)) {
+    const source = decodeURIComponent(element.getAttribute(UNKNOWN_SOURCE)!)
+    const html = source.replace(TAG, (tag, ...match) => {
+      const { data, slash, emptySlash, name: tagName } = match.at(-1) as Partial<Record<string, string>>
+      const name = tagName?.toLowerCase()
+      if (!name) return textOfData(tag, data)
+      if (name !== INLINE && isTextTag(editor, name)) return tag
+      const holder = name === INLINE ? name : 'span'
+      const end = `</${holder}>`
+      if (slash) return end
+      return `<${holder} ${FOREIGN_TAG}="${encodeURIComponent(tag.toWellFormed())}">${emptySlash ? end : ''}`
+    })
+    element.replaceWith(...parseInert(html).childNodes)
   }
 }
 
@@ -47,43 +52,32 @@ function buildPlaceholder(editor: Editor, node: AstNode) {
     '<div class="plugin-qnoteunknown-wrapper"><div class="text-container">' +
     `<p class="plugin-qnoteunknown-text">当前应用版本暂不支持${escapeHtml(node.attr('alt') || '该数据')}显示</p>` +
     '<p class="plugin-qnoteunknown-tips">请升级至最新版本</p></div></div>' +
-    `<div class="plugin-qnoteunknown-content" data-qnote-key="content" data-value-attr="${SOURCE}" ` +
-    `${SOURCE}="${escapeHtml(node.attr(SOURCE) ?? '')}"></div></div>`
+    `<div class="plugin-qnoteunknown-content" data-qnote-key="content" data-value-attr="${UNKNOWN_SOURCE}" ` +
+    `${UNKNOWN_SOURCE}="${escapeHtml(node.attr(UNKNOWN_SOURCE) ?? '')}"></div></div>`
   node.replace(parseBlock(editor, html))
 }
 
 function restoreBlock(block: AstNode) {
-  const stored = parseInert(decodeURIComponent(collectKeyedValues(block).content![0]!))
-  removeActiveContent(stored)
-  block.replace(rawNode(stored.innerHTML))
+  const source = decodeURIComponent(collectKeyedValues(block).content![0]!)
+  const asHtml = parseInert(source)
+  if (!holdsScript(asHtml)) return block.replace(rawNode(source))
+  removeActiveContent(asHtml)
+  block.replace(rawNode(asHtml.innerHTML))
 }
 
-function restoreTag(editor: Editor, span: AstNode) {
-  const source = new URLSearchParams(`tag=${span.attr(FOREIGN_TAG)}`).get('tag')!
-  const element = parseInert(source).firstElementChild
-  if (!element || !isForeign(editor, element.localName)) return span.unwrap()
-  const attributes = [...element.attributes].filter(({ name, value }) => !isActiveAttribute(name, value))
-  span.replace(
-    createNode(
-      element.localName,
-      Object.fromEntries(attributes.map(({ name, value }) => [name, value])),
-      span.children(),
-    ),
-  )
-}
-
-function markInline(node: AstNode) {
-  // An insertion may parse the paragraph around the caret again.
-  if (node.attr('data-qnote-tag')) return
-  for (const [name, value] of Object.entries(INLINE_LOOK)) {
-    node.attr({ [`data-own-${name}`]: node.attr(name) ?? null, [name]: value })
+function restoreTag(span: AstNode) {
+  const tag = new URLSearchParams(`tag=${span.attr(FOREIGN_TAG)}`).get('tag')!
+  const name = /^<([^\s/>]+)/.exec(tag)?.[1]
+  if (name && !holdsScript(parseInert(tag))) {
+    const isEmpty = tag.endsWith('/>')
+    span.parent!.insert(rawNode(isEmpty && span.firstChild ? tag.replace(/\/>$/, '>') : tag), span, true)
+    if (!isEmpty || span.firstChild) span.append(rawNode(`</${name}>`))
   }
-  node.attr('data-qnote-tag', 'qnote-inline-unknown')
+  span.unwrap()
 }
 
-function unmarkInline(node: AstNode) {
-  for (const name of Object.keys(INLINE_LOOK)) {
-    node.attr({ [name]: node.attr(`data-own-${name}`) ?? null, [`data-own-${name}`]: null })
-  }
-  node.attr({ 'data-qnote-tag': null, 'data-mce-style': null })
-}
+const markInline = (node: AstNode) => node.attr({ ...INLINE_LOOK, 'data-qnote-tag': INLINE })
+
+/** Most have been written as they came by now. */
+const unmarkInline = (node: AstNode) =>
+  node.attr({ class: null, style: null, 'data-mce-style': null, 'data-qnote-tag': null })

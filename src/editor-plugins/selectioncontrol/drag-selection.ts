@@ -75,8 +75,8 @@ function anchorFor(editor: Editor, { clientX, clientY, target, shiftKey }: Mouse
   const { node } = point
   const isOwn = Boolean(closest(node, OWN_SELECTION) ?? (isText(node) && closest(node, TITLE_BLOCK)))
   editor.getBody().classList.toggle('originselection', isOwn)
-  // A press on a handle or a block drags that.
-  const isOnDraggable = closest(target as Node, `${BOOKMARK}, div[data-qnote-tag]`)
+  // A press on a handle, a symbol or a block drags that.
+  const isOnDraggable = closest(target as Node, `${BOOKMARK}, ${SYMBOL}, div[data-qnote-tag]`)
   return isOwn || isOnDraggable || shiftKey || (isText(node) && node.data !== FILLER) ? undefined : point
 }
 

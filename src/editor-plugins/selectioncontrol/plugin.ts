@@ -8,6 +8,7 @@ import { goOnBehindBlocks } from './behind-blocks'
 import { settleEdgeLines } from './edge-lines'
 import { addHandles } from './handles'
 import { reachNoteEnds } from './note-ends'
+import { settleQuickDrops } from './quick-drops'
 
 declare module '../shared/events' {
   interface NoteEvents {
@@ -32,6 +33,7 @@ export default function selectioncontrol(editor: Editor) {
   reachNoteEnds(editor)
   guideArrowKeys(editor)
   goOnBehindBlocks(editor)
+  settleQuickDrops(editor)
   editor.on('mouseup keydown', () => {
     editor.qnoteSelctionChanging = false
     // The engine drops a dragged block on this same release, and the drop asks what was dragged.

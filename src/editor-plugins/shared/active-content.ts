@@ -13,6 +13,12 @@ export function isActiveAttribute(name: string, value: string): boolean {
   return isHandler(name) || (ADDRESS_ATTRIBUTE.test(name) && /^(?:\w+script:|data:text\/html)/i.test(address))
 }
 
+/** What runs by itself, or at a click. */
+export function holdsScript(root: Element): boolean {
+  const isActive = ({ name, value }: Attr) => name === 'srcdoc' || isActiveAttribute(name, value)
+  return findAll(root, '*').some((element) => element.matches('script') || [...element.attributes].some(isActive))
+}
+
 /** For content that doesn't pass the engine's parser. */
 export function removeActiveContent(root: Element) {
   for (const element of findAll(root, `${ACTIVE_ELEMENTS.join()}, template, noscript`)) element.remove()

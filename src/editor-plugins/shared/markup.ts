@@ -13,7 +13,7 @@ export function attributesHtml(attributes: Record<string, string | number | unde
     .join('')
 }
 
-export { parseInert } from '@/notes/text/parse-xml'
+export { parseInert, parseNoteXml, writeNoteXml } from '@/notes/text/parse-xml'
 
 export function parseHtmlFragment(html: string): ChildNode[] {
   return [...new DOMParser().parseFromString(html, 'text/html').body.childNodes]

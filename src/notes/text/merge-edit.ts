@@ -1,6 +1,6 @@
 /** Carries an edit over to a version of the note that it didn't start from, block by block. */
 import { commonBlocks } from './common-blocks'
-import { parseNoteXml } from './parse-xml'
+import { parseNoteXml, writeNoteXml } from './parse-xml'
 
 /** Title and configuration. A note has each once, so an edit of them replaces the other version's. */
 const HEAD_LENGTH = 2
@@ -57,7 +57,8 @@ function partsOf(xml: string, forms?: Map<string, string>) {
   const parts = [...root.childNodes].map((node) => {
     const holder = root.ownerDocument.createElement('div')
     holder.append(node)
-    return forms?.get(holder.innerHTML) ?? holder.innerHTML
+    const xml = writeNoteXml(holder)
+    return forms?.get(xml) ?? xml
   })
   // The editor drops the line breaks that other programs write between blocks.
   return { head: parts.slice(0, HEAD_LENGTH), blocks: parts.slice(HEAD_LENGTH).filter((part) => part.trim()) }

@@ -1,6 +1,6 @@
 /** Between a note's record and the editor's document. The record has columns for title and picture mode as well. */
 import type { Note } from '../common/records'
-import { parseNoteXml } from './parse-xml'
+import { parseNoteXml, writeNoteXml } from './parse-xml'
 
 const DIGEST_LENGTH = 60
 const DIGEST_LINES = ':is(p, li, todo-item, table-tr, qnote-layout):not(li *, qnote-layout *, qnote-unknown *)'
@@ -16,7 +16,7 @@ export function documentOf(note: Note): string {
   title.setAttribute('guid', note.guid)
   if (note.title && note.title !== title.textContent) title.textContent = note.title
   if (note.pictureMode != null) config.setAttribute('data-image-mode', String(Number(note.pictureMode)))
-  return title.outerHTML + config.outerHTML + (root.innerHTML.trim() || '<p><br></p>')
+  return title.outerHTML + config.outerHTML + (writeNoteXml(root).trim() || '<p><br></p>')
 }
 
 /** The columns that follow from the editor's XML. An empty note has no content, by which the notes know it. */

@@ -5,7 +5,7 @@ import { isCounted } from '../../shared/block-counts'
 import { findAll, isElement, isText, moveChildren, rename, unwrap } from '../../shared/dom'
 import { makeResourceFileName } from '../../shared/file-names'
 import { newResourceGuid } from '../../shared/ids'
-import { parseInert } from '../../shared/markup'
+import { parseInert, parseNoteXml, writeNoteXml } from '../../shared/markup'
 import { hackFontByNode } from './decoration-markers'
 import { getListNode } from './list-items'
 import { PasteBudget } from './paste-budget'
@@ -40,7 +40,7 @@ export class QnoteXmlConverter {
   /** The note XML, wrapped in one div. */
   parse(isIntoDecoration = false): string {
     this.isIntoDecoration = isIntoDecoration
-    const source = parseInert(this.html)
+    const source = parseNoteXml(this.html)
     const ownCopy = source.querySelector('[data-copy-from="qnote"]')
     this.styles.IsCopyDataFromQnote = Boolean(ownCopy)
     if (ownCopy) unwrap(ownCopy)
@@ -48,7 +48,7 @@ export class QnoteXmlConverter {
     this.visitChildren(source)
     if (!isIntoDecoration) hackFontByNode(this.result)
     for (const paragraph of findAll(this.result, 'p')) if (!paragraph.textContent) paragraph.append(this.create('br'))
-    return this.result.outerHTML
+    return `<div>${writeNoteXml(this.result)}</div>`
   }
 
   private visitChildren(parent: Node) {
@@ -182,7 +182,7 @@ export class QnoteXmlConverter {
 
 /** Note XML that travelled in an attribute of our own clipboard HTML. */
 function storedElements(holder: HTMLElement): HTMLElement[] {
-  const stored = parseInert(holder.dataset.qnoteCopytarget ?? '')
+  const stored = parseNoteXml(holder.dataset.qnoteCopytarget ?? '')
   removeActiveContent(stored)
   return [...stored.children].filter(isElement).filter(isNoteElement)
 }

@@ -69,6 +69,8 @@ export function dragBlocks(editor: Editor) {
     const line = dragged && closest(startContainer, 'p:not([data-mce-caret], [contenteditable="false"] *)')
     if (line && (startContainer !== line || startOffset < line.childNodes.length)) setCaretAtEnd(editor, line)
   })
+  // The engine looks for the caret before it fires its drop.
+  editor.on('mouseup', (event) => void (dragged && showLanding(event)), true)
   editor.on('drop', (event) => {
     showLanding(event)
     end()

@@ -1,11 +1,21 @@
 import { expect, test } from 'vitest'
-import { ALL_ELEMENTS, content, frame, load, openEditor, page, pause, savedNote } from './open-editor'
+import { ALL_ELEMENTS, content, frame, load, openEditor, page, pause, savedNote, type } from './open-editor'
 
 openEditor()
 
 test('a note with every element is saved as it was loaded', async () => {
   await load(ALL_ELEMENTS, '')
   expect(await savedNote()).toBe(ALL_ELEMENTS)
+})
+
+test.each([
+  '<qnote-unknown alt="a" fooBar="1"><item/><item/><tr><td>b</td></tr><![CDATA[c < d]]><style name="e"/></qnote-unknown><p>f</p>',
+  '<p>a <qnote-inline-unknown Kind="b">c <item Level="1"/><item/><td>d</td></qnote-inline-unknown> e</p>',
+  '<p>a</p><qnote-unknown><b>without an end',
+])('%s comes back letter for letter', async (unknown) => {
+  await load(`<p>^</p>${unknown}`)
+  await type('x')
+  expect(await content()).toBe(`<p>x</p>${unknown}`)
 })
 
 test('the page repairs a note', async () => {

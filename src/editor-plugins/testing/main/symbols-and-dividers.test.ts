@@ -118,9 +118,20 @@ describe('dividers', () => {
     await page.mouse.move(70, to.y, { steps: 6 })
     expect(await frame.$('.draggerline:not(.hide)')).not.toBeNull()
     await page.mouse.up()
-    expect(await content()).toBe(`<p>first line</p>${divider('xxoo')}<p>second</p>`)
+    await expect.poll(content).toBe(`<p>first line</p>${divider('xxoo')}<p>second</p>`)
     await undoesTo(start)
   })
+})
+
+test.each([1, 2, 5])('a symbol that is dragged in %i quick moves takes no text with it', async (steps) => {
+  await load(`<p>one${symbol('dot')}</p><p>two</p>${divider('smile', 2)}<p>three</p>`)
+  const [from, to] = [await centreOf('.plugin-symbol'), await centreOf('body > p:last-of-type')]
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y, { steps })
+  await page.mouse.up()
+  await settle()
+  expect(await shortContent()).toBe('<p>one</p><p>two</p>—<p>three§</p>')
 })
 
 test('copied symbols and dividers are pasted as what they were', async () => {
