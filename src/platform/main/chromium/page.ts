@@ -220,7 +220,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   /** Zooms by an adopted style sheet, which works before the document's first element exists. The latest call wins. */
   private applyZoom() {
     // Popovers are only placed correctly relative to a positioned element with the same zoom.
-    const style = `:root { zoom: ${this.zoom} } body { position: relative }`
+    const style = `:root { zoom: ${this.zoom}; --page-zoom: ${this.zoom} } body { position: relative }`
     // Frames grow with the document around them.
     const source = `if (top === window) {
       const sheet = new CSSStyleSheet()
