@@ -1,6 +1,8 @@
 /** Web build: sends the changes that the cache has marked, and brings the changes made elsewhere into the cache. */
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
+import { useCommonStore } from '@/state/common-store'
+import { showToast } from '@/ui-kit/feedback/message'
 import { cachedLists } from '../cache/cached-lists'
 import { dropFrom } from '../cache/list-steps'
 import { announceChange } from '../calendar-store'
@@ -12,6 +14,7 @@ import { factsForEvents, fromCloud, getSyncItem, isKind, linkEvent } from './clo
 import { allOf, changesOf, cloudService, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
 
 const PUSH_PAUSE_MS = 500
+const RETRY_MS = 5000
 
 const OPERATIONS = { [Pending.ADD]: 'add', [Pending.UPDATE]: 'update', [Pending.DELETE]: 'delete' } as const
 
@@ -49,8 +52,8 @@ let lastExchange: Promise<unknown> = Promise.resolve()
  * Pushes and pulls run one at a time. Two pushes would add records twice, and a pull that crosses a push would bring
  * back the state from before it. Calls that come while the exchange still waits for its turn share that run.
  */
-function inTurn(exchange: () => Promise<void>): () => Promise<void> {
-  let waiting: Promise<void> | undefined
+function inTurn(exchange: () => Promise<unknown>): () => Promise<unknown> {
+  let waiting: Promise<unknown> | undefined
   return () => {
     if (waiting) return waiting
     waiting = lastExchange.then(() => {
@@ -62,20 +65,33 @@ function inTurn(exchange: () => Promise<void>): () => Promise<void> {
   }
 }
 
-/** After a failure the records keep their marks, and go with the next push. */
-export const pushDataToCloud = inTurn(() =>
-  pushMarked().catch((error) => commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error')),
-)
+/** After a failure the records keep their marks, and go again a little later, or with the next push. */
+export const pushDataToCloud = inTurn(() => pushMarked().then(() => (reportedChanges = ''), pushFailed))
 
 /** Pulls from the cloud into the cache. */
 export const pullDataToCloud = inTurn(pullChanges)
+
+/** The changes whose failure the user knows of. */
+let reportedChanges = ''
+let retry: ReturnType<typeof setTimeout> | undefined
+
+function pushFailed(error: unknown) {
+  commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error')
+  const marked = allCached().filter(({ synced }) => synced)
+  const changes = marked.map(({ id, revision }) => `${id}@${revision}`).join()
+  // The screen has shown them as done.
+  if (changes !== reportedChanges) showToast('服务器异常，同步失败')
+  reportedChanges = changes
+  clearTimeout(retry)
+  retry = setTimeout(() => useCommonStore().userInfo.token && void pushDataToCloud(), RETRY_MS)
+}
 
 async function pushMarked() {
   const sent = getParams()
   if (!allOf(sent).length) return
   const sentRevisions = new Map(allCached().map(({ localId, revision }) => [localId, revision]))
   const reply = await cloudService.push(cloudCopy.cloudMaxVersion, sent)
-  if (!reply?.dataList) return
+  if (!reply?.dataList) throw new Error('The cloud has not taken the changes')
   cloudCopy.cloudMaxVersion = reply.cloudMaxVersion || cloudCopy.cloudMaxVersion
   const answered = changesOf(reply.dataList)
   const stored = confirmed(sent, reply)

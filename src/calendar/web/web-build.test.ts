@@ -8,6 +8,8 @@ import { calendarCloudSync } from './cloud-sync'
 import { webCalendarApi as api } from './web-calendar-api'
 
 const post = vi.hoisted(() => vi.fn<(url: string, body: object) => Promise<unknown>>())
+const showToast = vi.hoisted(() => vi.fn())
+vi.mock('@/ui-kit/feedback/message', () => ({ showToast }))
 vi.mock('@/base/common/build', () => ({ isWeb: true }))
 vi.mock('@/state/common-store', () => ({ useCommonStore: () => ({ userInfo: { openId: 'ann', token: 't' } }) }))
 vi.mock('@/data/api-http-client', () => ({
@@ -132,6 +134,23 @@ test('a change outlives a failed push and a rebuild of the lists', async () => {
   await settle()
   calendarCloudSync.setData()
   expect([shown().length, inCloud().length]).toEqual([1, 1])
+})
+
+test('a failed push is told once for each change, and goes again by itself', async () => {
+  await api.insertCalendars({ displayName: 'Old' })
+  const names = () => cloud.contents.map(({ displayName }) => displayName).slice(5)
+  showToast.mockClear()
+  post.mockRejectedValue('Request failed with status code 500')
+  cache.deleteCalendars(calendarId('Old'))
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(showToast).toHaveBeenCalledOnce()
+  cache.insertCalendars({ displayName: 'New' })
+  await settle()
+  expect(showToast).toHaveBeenCalledTimes(2)
+  expect(names()).toEqual(['Old'])
+  post.mockImplementation(answer)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(names()).toEqual(['New'])
 })
 
 test('a pull overwrites neither a change that is still unsent nor one that is sent while it runs', async () => {
