@@ -83,13 +83,21 @@ test('Feishu is read in two steps; a broken server takes no event away, and a ne
   await expect.poll(() => shown('feishu')).toEqual(['Planning 5'])
   expect(await web.run('return caldavData.events.length')).toBe(450)
 
-  const relayed = (data: string) => ({ body: { code: 207, data } })
-  for (const answer of [relayed('<multistatus xmlns="DAV:"><response>'), relayed('<html/>'), cloudAnswers.broken]) {
+  const relayed = (data: string, code = 207) => ({ body: { code, data } })
+  const accounts = () => web.run('return caldavDB.getAccountList()')
+  for (const answer of [
+    relayed('<multistatus xmlns="DAV:"><response>'),
+    relayed('<html/>'),
+    relayed('', 503),
+    cloudAnswers.broken,
+  ]) {
     cloud.tell(RELAY, answer)
     expect(await sync('feishu')).toMatch(/broken XML|登录凭证过期/)
   }
   expect(await shown('feishu')).toEqual(['Planning 5'])
-  const accounts = () => web.run('return caldavDB.getAccountList()')
+  expect(await accounts()).toMatchObject([{ status: 0 }])
+  cloud.tell(RELAY, relayed('', 401))
+  await sync('feishu')
   await expect.poll(accounts).toMatchObject([{ status: 1 }])
   await clickButton(page, '重新登录')
   await logInToCaldav(page, 'ann', CALDAV_PASSWORD)

@@ -7,6 +7,8 @@ export interface LoginRequest {
   source: Source
   /** From the CalDAV form, which has checked it. A repeated login has the stored account's `_id`. */
   account?: NewAccount | OutsideAccount
+  /** The user has been asked to log in again, so the account may be known. */
+  isRepeated?: boolean
 }
 
 /** The sync service's report. */

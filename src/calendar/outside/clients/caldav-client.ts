@@ -31,6 +31,8 @@ export class CaldavClient extends OutsideCalendarClient {
       logFailure('The discovery of a CalDAV account')(error)
       // The account list waits for the first sync of a new account.
       eventBus.emit('CALDAV_EVENT_SYNC_FINISH')
+      // The next sync looks again.
+      this.init(false)
     }
   }
 
@@ -61,7 +63,7 @@ export class CaldavClient extends OutsideCalendarClient {
   /** Gives the server's reply, which names the user's principal. */
   async checkLogin(url: string): Promise<string> {
     const reply = await askPrincipal(url, this.account.authorization)
-    if (typeof reply !== 'string') throw this.refused()
+    if (typeof reply !== 'string') throw this.refused(reply.errorCode)
     return reply
   }
 
@@ -90,7 +92,7 @@ export class CaldavClient extends OutsideCalendarClient {
 
   async #ask(method: string, href: string, body: string): Promise<string> {
     const reply = await getHttpData(this.#urlOf(href), method, body, davHeaders(this.account.authorization, '1'))
-    if (typeof reply !== 'string') throw this.refused()
+    if (typeof reply !== 'string') throw this.refused(reply.errorCode)
     return reply
   }
 }

@@ -62,7 +62,7 @@ export abstract class OAuthClient extends OutsideCalendarClient {
     const grant = { ...fields, grant_type: 'refresh_token', refresh_token: this.account.refresh_token ?? '' }
     const { status, text } = await send(url, 'POST', String(new URLSearchParams(grant)), FORM_BODY)
     if (!status) throw new Error('The token endpoint gives no answer')
-    if (status >= 300) throw this.refused()
+    if (status >= 300) throw this.refused(status)
     const reply = parse<TokenReply>(text)
     if (!isResource(reply) || !reply.access_token) return
     this.account.authorization = `Bearer ${reply.access_token}`

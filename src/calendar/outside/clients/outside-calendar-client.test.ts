@@ -8,7 +8,8 @@ vi.mock('@/base/common/build', async (original) => ({ ...(await original()), isW
 const HOUR_MS = 3_600_000
 
 class FailingClient extends OutsideCalendarClient {
-  getCalendars = vi.fn(() => Promise.reject(new Error('down')))
+  httpStatus = 503
+  getCalendars = vi.fn(() => Promise.reject(this.refused(this.httpStatus)))
   getEvents = vi.fn()
 }
 
@@ -38,6 +39,15 @@ test.each([
     expect(client.getCalendars).toHaveBeenCalledTimes(inHour)
   },
 )
+
+test('refused credentials end the timer', async () => {
+  const client = started({ frequency: 60 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  client.httpStatus = 401
+  await vi.advanceTimersByTimeAsync(HOUR_MS)
+  expect(client.getCalendars).toHaveBeenCalledTimes(3)
+  expect(client.account.status).toBe(1)
+})
 
 test('a manual or deleted account leaves no timer behind', () => {
   const before = vi.getTimerCount()

@@ -10,7 +10,7 @@ import { isSameId } from '../../common/records'
 import { getRandomInt } from '../../helpers'
 import '../bus-events'
 import { compareCalendar, compareEvent, type SyncChanges } from '../common/compare'
-import { DEFAULT_FREQUENCY } from '../common/records'
+import { AccountStatus, DEFAULT_FREQUENCY } from '../common/records'
 import type { EventRow, OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
 import { logFailure } from '../helpers'
 import type { OutsideTables } from '../store/tables'
@@ -31,6 +31,9 @@ export type ListedCalendar = Omit<OutsideCalendar, 'source' | 'account_id'>
 
 /** Accounts that have synced before don't all start at once. */
 const FIRST_RUN_MS = [30_000, 900_000] as const
+
+/** With these a provider refuses the credentials. Any other failure may pass by itself. */
+const REFUSALS = new Set([400, 401, 403])
 
 export abstract class OutsideCalendarClient {
   inverval: ReturnType<typeof setInterval> | undefined
@@ -140,8 +143,12 @@ export abstract class OutsideCalendarClient {
     if (!this.#isEnded) await this.host.tables.updateRefreshToken(this.account)
   }
 
-  /** Asks for a new login, and gives the error with which the work ends. */
-  protected refused(): Error {
+  /** Asks for a new login, and gives the error with which the work ends. The status is that of the HTTP reply. */
+  protected refused(status: number | string): Error {
+    if (REFUSALS.has(Number(status))) {
+      this.account.status = AccountStatus.REFUSED
+      this.clear()
+    }
     eventBus.emit('CALDAV_ACCOUNT_FAIL', this.account)
     return new Error('登录凭证过期')
   }
