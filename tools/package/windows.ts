@@ -1,5 +1,5 @@
 // Makes the Windows installer, with the small programs that it brings: the launcher, the elevation program and the message box.
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, rename, writeFile } from 'node:fs/promises'
 import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { addVendorFiles, assemble } from './assemble.ts'
@@ -34,8 +34,7 @@ export async function packWindows({ work, output, isQuick }: PackJob): Promise<s
 async function addElevationScript(files: string) {
   const folder = join(files, 'resources', 'app.unpacked', 'service-installer', 'bin', 'elevate')
   await mkdir(folder, { recursive: true })
-  const script = await readFile(join(import.meta.dirname, 'windows', 'elevate.cmd'), 'utf8')
-  await writeFile(join(folder, 'elevate.cmd'), script.replace(/\r?\n/g, '\r\n'))
+  await copyFile(join(import.meta.dirname, 'windows', 'elevate.cmd'), join(folder, 'elevate.cmd'))
 }
 
 /** What the installer replaces and the uninstaller removes: each by name, since the folder may hold other files too. */

@@ -119,7 +119,9 @@ FunctionEnd
 
 ; The old program is whole again by now.
 Function .onInstFailed
+  SetOutPath $TEMP
   RMDir /r "${NEW}"
+  RMDir $INSTDIR
   ${IfThen} $isRunForced == 1 ${|} Call OpenProgram ${|}
 FunctionEnd
 
@@ -150,7 +152,8 @@ Section
   SetOutPath "${NEW}"
   File /r "${FILES}/*"
   WriteUninstaller "${NEW}\${UNINSTALLER}"
-  SetOutPath $TEMP
+  ; Links made later on start the program in this folder.
+  SetOutPath $INSTDIR
 
   StrCpy $1 0
   ${IfThen} $isUpdate == 1 ${|} StrCpy $1 ${SECONDS_TO_QUIT} ${|}
