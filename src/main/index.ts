@@ -45,8 +45,8 @@ function startBrowserEarly() {
 main().catch(async (error: Error) => {
   console.error(error.message)
   globalThis.__log?.error('start failed: ', error)
-  const { showErrorBox } = await import('@/platform/main/error-box')
-  await showErrorBox(error.message)
+  const { tellFailedStart } = await import('./start/failed-start')
+  await tellFailedStart(error)
   const { app } = await import('@/platform/main/app')
   // Exiting this way also ends the helper programs that have been started.
   await app.exit(1)

@@ -46,10 +46,15 @@ export function initLang(languageId?: string) {
   __log.info(`handle-lang, useLogin: ${useLogin}, currentLanguage: ${currentLanguage}, lang: ${DEFAULT_LANGUAGE}`)
   if (currentLanguage) return
   if (languageId) return store(LangMap.find(({ code }) => code === String(languageId))?.region ?? DEFAULT_LANGUAGE)
-  const locale = systemLanguage().replaceAll('-', '_')
-  const known = LangMap.some(({ region }) => region === locale) ? locale : DEFAULT_LANGUAGE
+  const known = systemRegion()
   __log.info(`handle-lang, locale: ${known}`)
   store(known)
+}
+
+/** The program's language that the system's own settings ask for. */
+export function systemRegion(): string {
+  const locale = systemLanguage().replaceAll('-', '_')
+  return LangMap.some(({ region }) => region === locale) ? locale : DEFAULT_LANGUAGE
 }
 
 function store(language: string) {

@@ -1,5 +1,6 @@
 /** Makes a folder for the program's data at the very start, and fails with a clear text when nothing can be kept there. */
 import { accessSync, constants, mkdirSync, statfsSync } from 'node:fs'
+import { StartFailure } from './start-failure'
 
 /** With less, neither the browser nor the program's own store can write anything. */
 const LEAST_SPACE = 1024 * 1024
@@ -10,10 +11,12 @@ export function prepareDataFolder(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, constants.W_OK)
   } catch (cause) {
-    throw new Error(`Tolvane can't write to its data folder ${folder} (${(cause as NodeJS.ErrnoException).code}).`, {
-      cause,
-    })
+    const { code } = cause as NodeJS.ErrnoException
+    const message = `Tolvane can't write to its data folder ${folder} (${code}).`
+    throw new StartFailure(message, 'data-folder-locked', folder, { cause })
   }
   const { bavail, bsize } = statfsSync(folder)
-  if (bavail * bsize < LEAST_SPACE) throw new Error(`The disk with Tolvane's data folder ${folder} is full.`)
+  if (bavail * bsize < LEAST_SPACE) {
+    throw new StartFailure(`The disk with Tolvane's data folder ${folder} is full.`, 'data-disk-full', folder)
+  }
 }

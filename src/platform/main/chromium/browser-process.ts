@@ -8,6 +8,7 @@ import type { Readable, Writable } from 'node:stream'
 import { endWithThisProgram } from '../commands'
 import { dumpFolder } from '../crash-dumps'
 import { hasDisplay } from '../facts'
+import { StartFailure } from '../start-failure'
 import { DevtoolsPipe } from './devtools-pipe'
 import { BROWSER_MISSING, findBrowser } from './find-browser'
 import { blockSavedSessions, setPreferences } from './preferences'
@@ -64,7 +65,7 @@ const END_LIMIT_MS = 2000
 export function startBrowser(options: BrowserOptions): Browser {
   const { profileFolder, firstPage, width, height, switches, isHidden } = options
   const program = findBrowser()
-  if (!program) throw new Error(BROWSER_MISSING)
+  if (!program) throw new StartFailure(BROWSER_MISSING, 'browser-missing')
   removeStrangeLock(profileFolder)
   setPreferences(profileFolder)
   blockSavedSessions(profileFolder)

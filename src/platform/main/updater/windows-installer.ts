@@ -12,7 +12,6 @@ export async function startInstaller(installer: string, { startsAgain = false } 
   const elevate = join(appPaths.exeDir, 'resources', 'elevate.exe')
   const switches = ['--updated', ...(startsAgain ? ['--force-run'] : [])]
   const child = startProgram(elevate, [installer, ...switches], { detached: true, stdio: 'ignore', windowsHide: true })
-  child.unref()
   const [code] = await once(child, 'exit')
   if (code !== 0) throw new Error(`The installer was not started: ${elevate} ended with ${code}`)
 }
