@@ -1,7 +1,7 @@
 /** The caret goes on behind a block that was inserted, and behind a last block when the paper below it is clicked. */
 import type { Editor } from 'hugerte'
 import { setCaretAfter } from '../shared/caret'
-import { contentElements, matches } from '../shared/dom'
+import { closest, contentElements, matches } from '../shared/dom'
 
 const BLOCK = 'div[contenteditable="false"][data-qnote-tag]'
 
@@ -10,6 +10,15 @@ export function goOnBehindBlocks(editor: Editor) {
   editor.on('SetContent', ({ selection }) => {
     const block = editor.selection.getNode()
     if (selection && block.matches(BLOCK)) setCaretAfter(editor, block)
+  })
+
+  // The engine's line for the caret beside a block is saved once text was typed in it. With a format that is chosen there
+  // it holds more than the caret, and a paste into it would be lost.
+  editor.on('FormatApply', () => {
+    const line = closest(editor.selection.getRng().startContainer, 'p[data-mce-caret]')
+    if (!line?.querySelector('#_mce_caret')) return
+    for (const name of ['data-mce-caret', 'data-mce-bogus', 'style', 'data-mce-style']) line.removeAttribute(name)
+    editor.selection.setRng(editor.selection.getRng())
   })
 
   editor.on('click', ({ target, clientY }) => {

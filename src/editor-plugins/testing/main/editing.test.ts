@@ -9,6 +9,7 @@ import {
   load,
   openEditor,
   page,
+  paste,
   pause,
   press,
   run,
@@ -74,6 +75,14 @@ test('a new line gets no id of another', async () => {
   await load('<p vid="v">a^b</p>')
   await press('Enter')
   expect(await content()).toBe('<p vid="v">a</p><p>b</p>')
+})
+
+test('a format that is chosen behind a block holds for what is pasted there', async () => {
+  await load(`<p>a^</p>${UNKNOWN}`)
+  await press('Control+End')
+  await run('Bold')
+  await paste({ text: 'b' })
+  expect(await content()).toBe(`<p>a</p>${UNKNOWN}<p><strong>b</strong></p>`)
 })
 
 test('Delete behind a block goes on to what follows', async () => {
