@@ -15,9 +15,8 @@
 !define PROGRAM "$INSTDIR\${NAME}.exe"
 !define UNINSTALL_KEY "Software\Microsoft\Windows\CurrentVersion\Uninstall\${APP_ID}"
 !define RUN_KEY "Software\Microsoft\Windows\CurrentVersion\Run"
-; Folders of the installation, for the time of an update.
+; Where the new files wait until all are there.
 !define NEW "$INSTDIR\new"
-!define OLD "$INSTDIR\old"
 
 RequestExecutionLevel admin
 InstallDir "$PROGRAMFILES64\${FOLDER_NAME}"
@@ -27,6 +26,8 @@ AllowSkipFiles off
 
 Var isUpdate
 Var isRunForced
+; The folder for the old files, until all the new ones are in their place.
+Var old
 
 !define MUI_ICON "${ICON}"
 !define MUI_UNICON "${ICON}"
@@ -128,16 +129,16 @@ FunctionEnd
 ; ENTRIES holds a line for each file and folder of this release, which inserts the macro that EACH names.
 !macro Replace name
   ${If} ${FileExists} "$INSTDIR\${name}"
-    Rename "$INSTDIR\${name}" "${OLD}\${name}"
+    Rename "$INSTDIR\${name}" "$old\${name}"
     IfErrors inUse
   ${EndIf}
   Rename "${NEW}\${name}" "$INSTDIR\${name}"
   IfErrors inUse
 !macroend
 !macro PutBack name
-  ${If} ${FileExists} "${OLD}\${name}"
+  ${If} ${FileExists} "$old\${name}"
     Rename "$INSTDIR\${name}" "${NEW}\${name}"
-    Rename "${OLD}\${name}" "$INSTDIR\${name}"
+    Rename "$old\${name}" "$INSTDIR\${name}"
   ${EndIf}
 !macroend
 !macro Remove name
@@ -161,8 +162,10 @@ Section
 replace:
   !insertmacro Services Stop
   Call EndPrograms
-  RMDir /r "${OLD}"
-  CreateDirectory "${OLD}"
+  ; A name that is free, since an earlier update may have left something that was still in use.
+  GetTempFileName $old $INSTDIR
+  Delete $old
+  CreateDirectory $old
   ClearErrors
   !define EACH Replace
   !include "${ENTRIES}"
@@ -172,13 +175,15 @@ inUse:
   !define EACH PutBack
   !include "${ENTRIES}"
   !undef EACH
-  RMDir "${OLD}"
+  RMDir $old
   ${IfThen} ${Cmd} `MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(^ErrorWriting)$INSTDIR" /SD IDCANCEL IDRETRY` ${|} Goto replace ${|}
   !insertmacro Services Start
   Abort
 replaced:
   !insertmacro Services Start
-  RMDir /r "${OLD}"
+  RMDir /r /REBOOTOK $old
+  ; Nobody needs to restart the computer for that.
+  SetRebootFlag false
   RMDir /r "${NEW}"
 
   ${If} $isUpdate != 1
@@ -234,8 +239,7 @@ Section Uninstall
   !include "${ENTRIES}"
   !undef EACH
   RMDir /r "${NEW}"
-  RMDir /r "${OLD}"
-  RMDir $INSTDIR
+  RMDir /REBOOTOK $INSTDIR
   Delete "$SMPROGRAMS\${NAME}.lnk"
   Delete "$DESKTOP\${NAME}.lnk"
   !insertmacro ForgetUsers
