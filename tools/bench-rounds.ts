@@ -2,6 +2,13 @@
 
 export const medianOf = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
+/** In milliseconds. */
+export async function timed(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
 /** Measures the sides in turn, round after round. Returns each side's results. */
 export async function inTurns<Side extends string, Result>(
   rounds: number,

@@ -13,23 +13,28 @@ const files = readdirSync(folder).filter(
   (file) => file.endsWith('.ts') && (!wanted.length || wanted.includes(basename(file, '.ts'))),
 )
 
-const rows: BenchRow[] = []
+const NAME_WIDTH = 80
+const COLUMN_WIDTH = 10
+
+function show(name: string, measured: string, target: string, reached: string) {
+  const columns = [measured, target, reached].map((text) => text.padStart(COLUMN_WIDTH))
+  console.log(name.padEnd(NAME_WIDTH) + columns.join(''))
+}
+
+function showRow({ name, value, target }: BenchRow) {
+  if (Number.isNaN(target)) show(name, value.toFixed(1), '', '')
+  else show(name, value.toFixed(1), target.toFixed(1), value <= target ? 'yes' : 'no')
+}
+
+show('', 'measured', 'target', 'reached')
 // Each file gets a fresh process. In this one, collecting the bundler's garbage would count as a standstill.
 for (const file of files) {
   const child = fork(join(import.meta.dirname, 'bench-file.ts'), [join(folder, file)], { serialization: 'advanced' })
-  child.on('message', (measured: BenchRow[]) => rows.push(...measured))
+  child.on('message', (measured: BenchRow[]) => measured.forEach(showRow))
   const [code] = await once(child, 'exit')
   if (code === 0) continue
   console.error(`${file} failed.`)
   process.exitCode = 1
 }
 
-console.table(
-  rows.map(({ name, value, target }) => ({
-    '': name,
-    measured: value.toFixed(1),
-    target: Number.isNaN(target) ? '' : target.toFixed(1),
-    reached: Number.isNaN(target) ? '' : value <= target ? 'yes' : 'no',
-  })),
-)
 process.exit()

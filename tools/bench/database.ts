@@ -6,8 +6,10 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { DatabaseSync } from 'node:sqlite'
 import { keepCollectionsShort } from '../../src/base/main/garbage-collection.ts'
 import { Database } from '../../src/data/main/database.ts'
+import { inTurns, medianOf, timed } from '../bench-rounds.ts'
 
 export interface BenchRow {
   name: string
@@ -31,35 +33,48 @@ export async function benchDatabase(): Promise<BenchRow[]> {
   // This process plays the main process.
   keepCollectionsShort()
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const database = new Database(join(folder, 'bench.db'))
+  const file = join(folder, 'bench.db')
+  const database = new Database(file)
   await database.run('CREATE TABLE Note (id INTEGER PRIMARY KEY, guid, title, content, createTime, deleted)')
   const [note = []] = notes(1)
   const many = notes(INSERTED_ROWS)
   // In batches: collecting one array of all rows takes 30 ms, which would be measured as a standstill.
   for (let stored = 0; stored < STORED_ROWS; stored += many.length) await database.runEach(INSERT, many)
 
+  const page = [STORED_ROWS / 2, PAGE_ROWS]
+  const bare = new DatabaseSync(file)
+  const [insertion, selection] = [bare.prepare(INSERT), bare.prepare(PAGE)]
+  const write = await beside(
+    () => database.run(INSERT, note),
+    () => insertion.run(...note),
+  )
+  const read = await beside(
+    () => database.all(PAGE, page),
+    () => selection.all(...page),
+  )
+  bare.close()
+
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
-  const write = await median(() => database.run(INSERT, note))
-  const page = await median(() => database.all(PAGE, [STORED_ROWS / 2, PAGE_ROWS]))
   const insert = await median(() => database.runEach(INSERT, many), 5)
   delay.disable()
   rmSync(folder, { recursive: true, force: true })
 
   return [
-    { name: 'Database: one write', value: write, target: 10 },
-    { name: `Database: a page of ${PAGE_ROWS} rows out of ${STORED_ROWS}`, value: page, target: 10 },
+    { name: 'Database: one write', value: write.ours, target: write.bare * 2 },
+    { name: `Database: a page of ${PAGE_ROWS} rows out of ${STORED_ROWS}`, value: read.ours, target: read.bare * 1.5 },
     { name: `Database: ${INSERTED_ROWS} rows inserted at once`, value: insert, target: 200 },
     { name: 'Database: longest standstill of the main process meanwhile', value: delay.max / 1e6, target: 10 },
   ]
 }
 
+/** The same work through the database thread and as the bare statement, in turns. */
+async function beside(ours: () => Promise<unknown>, bare: () => unknown) {
+  const times = await inTurns(REPEATS, { ours: () => timed(ours), bare: () => timed(async () => bare()) })
+  return { ours: medianOf(times.ours), bare: medianOf(times.bare) }
+}
+
 export async function median(work: () => Promise<unknown>, repeats = REPEATS): Promise<number> {
-  const times: number[] = []
-  for (let at = 0; at < repeats; at++) {
-    const start = performance.now()
-    await work()
-    times.push(performance.now() - start)
-  }
-  return times.sort((a, b) => a - b)[Math.floor(repeats / 2)]!
+  const { times } = await inTurns(repeats, { times: () => timed(work) })
+  return medianOf(times)
 }

@@ -8,7 +8,7 @@ import type { Page } from 'puppeteer-core'
 import type { StandInPhone } from '../../stand-ins/phone.ts'
 import { until } from '../../test/program.ts'
 import { dropOnPicture } from '../../test/screen-share.ts'
-import { inTurns, medianOf } from '../bench-rounds.ts'
+import { inTurns, medianOf, timed } from '../bench-rounds.ts'
 import type { BenchRow } from './database.ts'
 import { withSharedScreen } from './screen-share.ts'
 
@@ -16,7 +16,6 @@ const run = promisify(execFile)
 
 const ROUNDS = 5
 const FILE_BYTES = 1024 ** 3
-const SHARE_OF_CURL = 0.7
 const MEMORY_LOOK_MS = 500
 const GIVE_UP_MS = 5 * 60_000
 
@@ -44,13 +43,14 @@ async function dropLargeFile(page: Page, phone: StandInPhone): Promise<BenchRow[
     await curl()
     const memory = [await browserMemory(page)]
     const times = await inTurns(ROUNDS, { curl, drop: () => timed(drop), bare: () => bareUpload(page, file, url) })
-    const [curlMs, dropMs] = [medianOf(times.curl), medianOf(times.drop)]
+    const bareMs = medianOf(times.bare)
     // In a drop of its own: starting `ps` holds up this process, and with it the stand-in phone.
     const looks = setInterval(async () => memory.push(await browserMemory(page)), MEMORY_LOOK_MS)
     await drop().finally(() => clearInterval(looks))
     return [
-      { name: 'Bare page: one request with the same file (ms)', value: medianOf(times.bare), target: Number.NaN },
-      { name: 'File drop: 1 GB, against 0.7 of the speed of curl (ms)', value: dropMs, target: curlMs / SHARE_OF_CURL },
+      { name: 'curl: 1 GB (ms)', value: medianOf(times.curl), target: Number.NaN },
+      { name: 'Bare page: one request with the same file (ms)', value: bareMs, target: Number.NaN },
+      { name: 'File drop: the same file (ms)', value: medianOf(times.drop), target: bareMs * 1.15 },
       { name: "File drop: the browser's growth meanwhile (MB)", value: Math.max(...memory) - memory[0]!, target: 100 },
     ]
   } finally {
@@ -73,10 +73,4 @@ async function browserMemory(page: Page): Promise<number> {
   const { stdout } = await run('ps', ['-A', '-o', 'pgid=,rss='])
   const rows = stdout.split('\n').map((line) => line.trim().split(/\s+/).map(Number))
   return rows.reduce((sum, [group, kB]) => (group === page.browser().process()!.pid ? sum + kB! / 1024 : sum), 0)
-}
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
 }
