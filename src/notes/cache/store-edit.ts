@@ -1,10 +1,10 @@
 /** Desktop: writes an edit of a note without overwriting a text that the sync service has stored meanwhile. */
+import { eventBus } from '@/base/event-bus'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { NoteObstacle } from '../common/obstacles'
 import type { Note, NoteText } from '../common/records'
 import { useNoteStore } from '../store/note-store'
-import { vireZuzaDebouceInstance } from '../sync/change-merger'
 import { mergedText } from './merged-text'
 
 /** A try fails only when a sync writes between two of them. */
@@ -22,11 +22,18 @@ export async function storeEdit(edit: Note, base?: NoteText) {
   for (let tries = 0; tries < MAX_TRIES; tries++) {
     const { isStored, obstacle, stored } = await answered(noteApi.storeEdit({ note, expected, isUnlocked }))
     // List and editor don't know of the row's change yet.
-    if (obstacle || expected !== base) vireZuzaDebouceInstance.readAgain(guid)
+    if (obstacle || expected !== base) eventBus.emit('notes:row-differs', guid)
     if (isStored) return
     if (obstacle) throw new NoteObstacle(obstacle)
     note = { ...edit, ...mergedText(guid, { base: base!, edit, stored: stored! }) }
     expected = stored
   }
   throw new Error('The stored text keeps changing')
+}
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** A save has found the note's row changed, which the page doesn't know of yet. */
+    'notes:row-differs': (guid: string) => void
+  }
 }

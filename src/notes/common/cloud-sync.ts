@@ -15,6 +15,14 @@ export interface RecordSet {
 
 export type GoneRecords = Partial<ByKind<{ guid: string; updateSequenceNum?: number | null }>>
 
+type Guids = Partial<ByKind<string>>
+
+/** The guids of rows that were added or changed, deleted for good, and moved to the recycle bin. */
+export interface NoteChangeSet extends Guids {
+  delete?: Guids
+  remove?: Guids
+}
+
 /** Changed records, and those that are gone: `delete` for good, `remove` into the recycle bin. */
 export interface RecordChanges extends Partial<RecordSet> {
   delete?: GoneRecords

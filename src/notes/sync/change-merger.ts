@@ -3,17 +3,10 @@ import { errorText } from '@/base/common/error-text'
 import { getJsonParse } from '@/base/common/json'
 import { commonLog } from '@/base/common/log'
 import type { SyncServiceMessage } from '@/base/common/sync-messages'
-import { noRecords, RECORD_KINDS, type ByKind } from '../common/cloud-sync'
+import { eventBus } from '@/base/event-bus'
+import { noRecords, RECORD_KINDS, type ByKind, type NoteChangeSet } from '../common/cloud-sync'
 
 const WINDOW_MS = 2000
-
-type Guids = Partial<ByKind<string>>
-
-/** The guids of rows that were added or changed, deleted for good, and moved to the recycle bin. */
-export interface NoteChangeSet extends Guids {
-  delete?: Guids
-  remove?: Guids
-}
 
 const noGuids: () => ByKind<string> = noRecords
 const noChanges = () => ({ ...noGuids(), delete: noGuids(), remove: noGuids() })
@@ -58,7 +51,7 @@ class ChangeMerger {
     this.exdata = noChanges()
   }
 
-  #add(collected: ByKind<string>, incoming?: Guids) {
+  #add(collected: ByKind<string>, incoming?: NoteChangeSet['delete']) {
     for (const kind of this.props) {
       const guids = incoming?.[kind]
       if (Array.isArray(guids)) collected[kind] = [...new Set([...collected[kind], ...guids])]
@@ -67,3 +60,4 @@ class ChangeMerger {
 }
 
 export const vireZuzaDebouceInstance = new ChangeMerger()
+eventBus.on('notes:row-differs', (guid) => vireZuzaDebouceInstance.readAgain(guid))

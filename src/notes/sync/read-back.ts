@@ -2,11 +2,10 @@
 import { isWeb } from '@/base/common/build'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
-import { noRecords, RECORD_KINDS, type GoneRecords, type RecordChanges } from '../common/cloud-sync'
+import { noRecords, RECORD_KINDS, type GoneRecords, type NoteChangeSet, type RecordChanges } from '../common/cloud-sync'
 import { LIVE } from '../common/records'
 import { guidsOf } from '../list-helpers'
 import { getNotesByGuidsService } from '../services/fetch-notes'
-import type { NoteChangeSet } from './change-merger'
 
 /** A thousand notes in one reply are megabytes, which would hold up the main process and the page alike. */
 const ROWS_AT_ONCE = 25

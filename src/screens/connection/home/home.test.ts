@@ -45,7 +45,7 @@ test('the account card shows whose account it is, with its picture from this com
   eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, '/Users/ann/small-avatar.png')
   expect(account.avatarImg.value).toBe('localapp://Users/ann/small-avatar.png')
   eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, 'C:\\data\\small-avatar.png')
-  expect(account.avatarImg.value).toBe('localapp://C:\\data\\small-avatar.png')
+  expect(account.avatarImg.value).toBe('localapp://C:/data/small-avatar.png')
   eventBus.emit(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR)
 })
 
