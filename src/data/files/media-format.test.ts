@@ -12,6 +12,8 @@ test.each<[string, BlobPart, MediaKind, string?]>([
   ['a Windows recording', bytes('3026B2758E66CF11'), 'audio', 'wma'],
   ['a Matroska video', bytes('1A45DFA3 01000000'), 'video', 'mkv'],
   ['a drawing with a comment', '<!-- <p> -->\n<svg xmlns="http://www.w3.org/2000/svg"/>', 'image', 'svg'],
+  ['a drawing with entities', '<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY a "b">]>\n<svg>&a;</svg>', 'image', 'svg'],
+  ["a web site's icon", bytes('00000100 01001010 00000100 2000'), 'image', 'ico'],
   ['a page that holds a drawing', '<html><svg></svg></html>', 'image'],
   ['a program', 'MZ\u0090', 'image'],
   ['an empty file', '', 'image'],

@@ -17,7 +17,8 @@ const FORMATS: [start: RegExp, extensions: Partial<Record<MediaKind, string>>][]
   [/^RIFF.{4}WEBP/s, { image: 'webp' }],
   [/^BM.{4}·{4}/s, { image: 'bmp' }],
   [/^.{4}ftypavi[fs]/s, { image: 'avif' }],
-  [/^(?:\xEF\xBB\xBF)?\s*(?:<(?:\?xml|!DOCTYPE svg)[^>]*>\s*|<!--.*?-->\s*)*<svg[\s>]/is, { image: 'svg' }],
+  [/^·{4}.·/s, { image: 'ico' }],
+  [/^(?:\xEF\xBB\xBF)?\s*<(?:svg|(?:\?xml|!--|!DOCTYPE svg).*<svg)[\s>]/is, { image: 'svg' }],
 
   [/^.{4}ftyp3g/s, { video: '3gp', audio: 'm4a' }],
   [/^.{4}(?:ftypqt|moov|mdat|wide)/s, { video: 'mov', audio: 'm4a' }],
