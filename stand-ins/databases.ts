@@ -10,10 +10,11 @@ import { openAlbumDatabase } from './sync-service/album-tables.ts'
 import { openCalendarDatabase } from './sync-service/calendar-tables.ts'
 import { openNotesDatabase } from './sync-service/note-tables.ts'
 
-export const databaseFolder = () => join(appPaths.appData, 'brolane', 'database')
+export const databaseFolder = () => join(appPaths.sharedData, 'database')
 
 export function makeDatabases(folder = databaseFolder()) {
-  mkdirSync(folder, { recursive: true })
+  // Whoever comes first makes the folder, and the program makes it for its owner only.
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   openCalendarDatabase(folder).close()
   openNotesDatabase(folder).close()
   openAlbumDatabase(folder).close()
