@@ -1,5 +1,5 @@
 /** The rows of `AlbumSync.db`. The sync service owns the schema; these are the columns that the program relies on. */
-import { isLocalAddress, localAddress } from '@/platform/common/local-address'
+import { localAddress, withoutScheme } from '@/platform/common/local-address'
 
 export enum MediaType {
   OTHER = 0,
@@ -103,5 +103,5 @@ export const pathsOf = ({ save_dir, thumb_data, original_data }: AlbumRow): Item
   originUrl: (save_dir ?? '') + (original_data ?? ''),
 })
 
-/** A row's `save_dir` may be an address already. */
-export const withScheme = (path: string) => (isLocalAddress(path) ? path : localAddress(path))
+/** A row's `save_dir` may be an address already, and one that the browser refuses. */
+export const withScheme = (path: string) => localAddress(withoutScheme(path))
