@@ -14,6 +14,7 @@ import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { createConnectionId } from '@/base/random'
 import { eventBus } from '@/base/event-bus'
 import { WebsocketManager, type ConnectDeviceOptions } from './websocket-manager'
+import { $confirm } from '@/ui-kit/dialogs/confirm'
 import { provideTestChannels } from '../device/test-channels'
 
 provideTestChannels()
@@ -200,5 +201,27 @@ test('a pad beside a phone gets its own mirror port, and a name of its own', asy
     mirrorScreenPort: '29198',
     mobileDeviceName: 'Stand-in T1(1)',
   })
+  pad.close()
+})
+
+test('a third device comes only in the place of the one that the user names', async () => {
+  const other = await startPhone({ facts: { mobileDeviceId: 'T2', mobileDeviceName: 'T2' } })
+  const pad = await startPhone({ facts: { mobileDeviceId: 'P1', deviceType: 'pad' } })
+  await connect()
+  await connect(other)
+  const connected = () => MobileDeviceManager.getAllDevices().map(({ device }) => device.mobileDeviceId)
+  const question = vi.spyOn($confirm, 'open')
+
+  question.mockImplementationOnce((_, answer) => answer('cancel'))
+  expect((await connect(pad)).code).toBe(ConnectionErrorCodeFO.AlreadyCancelConnect)
+  expect(connected()).toEqual(['stand-in-phone-1', 'T2'])
+  expect(shownPage()).toBeUndefined()
+
+  question.mockImplementationOnce(({ btnList }, answer) => answer(btnList![0]!.key))
+  expect((await connect(pad)).code).toBe(ConnectionErrorCodeFO.Success)
+  expect(connected()).toEqual(['T2', 'P1'])
+  const ports = MobileDeviceManager.getAllDevices().map(({ device }) => device.mirrorScreenPort)
+  expect(new Set(ports).size, 'each is mirrored at a port of its own').toBe(2)
+  other.close()
   pad.close()
 })

@@ -26,6 +26,7 @@ import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
 import { sendMTPConnectInfo } from '../services/mtp-service'
 import { getStorageItem } from '../page-storage'
+import { makeRoom } from './make-room'
 import { checkBaseInfo, checkVersion, isScreenLocked, NEED_UPDATE, type PhoneAddress } from './phone-check'
 
 export interface ConnectDeviceOptions {
@@ -146,6 +147,9 @@ export class WebsocketManager {
     const attempt = this.#begin(options)
     try {
       const versionTries = isWeb ? 0 : await this.#checkPhone(attempt)
+      if (!options.isSilenceConnect) await makeRoom(attempt.record, attempt.signal)
+      attempt.signal.throwIfAborted()
+      attempt.record.mirrorScreenPort = freeMirrorPort(attempt.record)
       await openSocket(attempt)
       return succeed(attempt, versionTries)
     } catch (error) {
@@ -231,7 +235,6 @@ function recordedSignal(connectionId: string): AbortSignal | undefined {
 
 function fillRecord(options: ConnectDeviceOptions, port: number) {
   const { mobileDevice, connectFlag, modeDeviceData, isPreConnect = false } = options
-  const usedMirrorPort = MobileDeviceManager.getConnectMobileDevice()?.device.mirrorScreenPort
   mobileDevice.haveSentCloseFlag = false
   mobileDevice.isSilenceConnect = options.isSilenceConnect ?? false
   const record = Object.assign(mobileDevice.device, {
@@ -244,7 +247,6 @@ function fillRecord(options: ConnectDeviceOptions, port: number) {
     port,
     haveSendCloseFalg: false,
     isPreConnect,
-    mirrorScreenPort: usedMirrorPort?.includes(FIRST_MIRROR_PORT) ? SECOND_MIRROR_PORT : FIRST_MIRROR_PORT,
     connectState: CONNECT_STATE.CONNECTING,
   } satisfies DeviceRecord)
   if (connectFlag === CONNECT_MODE.USB) record.adb = modeDeviceData as AdbDeviceEntry
@@ -254,6 +256,14 @@ function fillRecord(options: ConnectDeviceOptions, port: number) {
     record[connectFlag === CONNECT_MODE.BLE ? 'ble' : 'wlan'] = entry
     record.isOpenIdSame = entry?.isOpenIdSame
   }
+}
+
+/** The other connected device may be mirrored at the same time. */
+function freeMirrorPort({ mobileDeviceId }: DeviceRecord): string {
+  const isTaken = MobileDeviceManager.getAllDevices().some(
+    ({ device }) => device.mobileDeviceId !== mobileDeviceId && device.mirrorScreenPort === FIRST_MIRROR_PORT,
+  )
+  return isTaken ? SECOND_MIRROR_PORT : FIRST_MIRROR_PORT
 }
 
 /** Notes for the report whether the phone's address answers. Nothing waits for it. */
