@@ -17,7 +17,7 @@ const SCHEMA = `
   );
   CREATE TABLE IF NOT EXISTS AlbumFolder (
     _id INTEGER PRIMARY KEY AUTOINCREMENT, folderId TEXT, folderName TEXT, clientPath TEXT, status INTEGER DEFAULT 0,
-    createTime INTEGER, clientPathMode INTEGER DEFAULT 3, clientBucketId INTEGER, clientBucketDisplayName TEXT,
+    createTime INTEGER, clientPathMode INTEGER DEFAULT 3, clientBucketId TEXT, clientBucketDisplayName TEXT,
     userStatus INTEGER DEFAULT 0
   );
   CREATE TABLE IF NOT EXISTS AlbumLocal (front_id INTEGER PRIMARY KEY, pre_download_result TEXT);
@@ -36,5 +36,7 @@ export function openAlbumDatabase(folder: string): DatabaseSync {
 export function insertRow(database: DatabaseSync, table: string, row: Record<string, SQLInputValue>): number {
   const columns = Object.keys(row)
   const statement = database.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`)
-  return Number(statement.run(...Object.values(row)).lastInsertRowid)
+  // A plain number is bound as a real, which a TEXT column keeps as "5.0".
+  const values = Object.values(row).map((value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value))
+  return Number(statement.run(...values).lastInsertRowid)
 }

@@ -13,7 +13,7 @@ export function plainFileName(given: string, isWindows: boolean): string {
     if (DEVICES.test(name)) name = `_${name}`
   }
   if (!name || name === '.' || name === '..') return 'file'
-  const ending = name.match(/(?<=.)\.[^.]*$/s)?.[0].slice(0, 32) ?? ''
+  const ending = name.match(/(?<=.)\.[^.]{0,31}$/s)?.[0] ?? ''
   // No character takes more than two of the text's units.
   const stem = [...name.slice(0, name.length - ending.length).slice(0, 2 * LONGEST_NAME)]
   while (new TextEncoder().encode(stem.join('') + ending).length > LONGEST_NAME) stem.pop()

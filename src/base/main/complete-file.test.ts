@@ -28,6 +28,7 @@ test.each([
   ['COM1.txt', '_COM1.txt'],
   ['..', 'file'],
   ['a/', 'file'],
+  ['Dr. Jekyll and Mr. Hyde, a reading of the whole book', 'Dr. Jekyll and Mr. Hyde, a reading of the whole book'],
   [`${'拓'.repeat(1_000_000)}.jpeg`, `${'拓'.repeat(83)}.jpeg`],
 ])('a received name becomes one that a file may have: %.30s', (given, name) => {
   const restore = pretend({ platform: 'win32' })

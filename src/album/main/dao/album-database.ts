@@ -5,13 +5,18 @@ import { SqliteDatabase, type RowValues } from '@/data/main/sqlite-database'
 import type { AlbumRow, FolderRow } from '../../common/rows'
 import { PendingEdits } from './pending-edits'
 
-/** Takes a list as one bound value, so that a selection of any length fits into a statement. */
-export const IN_LIST = 'IN (SELECT value FROM json_each(?))'
+/**
+ * Takes a list as one bound value, so that a selection of any length fits into a statement. The plus sign has SQLite compare
+ * by the column's type: without it, the number 5 isn't found in a column of strings.
+ */
+export const IN_LIST = 'IN (SELECT +value FROM json_each(?))'
+
+export type FilePlace = Pick<AlbumRow, '_id' | 'save_dir' | 'original_data'>
 
 export class AlbumDatabase extends SqliteDatabase {
   /** Where the files of copied and moved items go. Until the page sets it, they stay below their own `save_dir`. */
   saveDir = ''
-  readonly pending = new PendingEdits()
+  readonly pending = new PendingEdits(this)
 
   constructor() {
     super(ALBUM_DB)
