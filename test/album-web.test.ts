@@ -32,7 +32,12 @@ function written(name: string, content: Buffer | string): string {
 }
 
 beforeAll(async () => {
-  site = await startWebSite(['album/album-utils', 'album/album-api', 'album/store/album-store'])
+  site = await startWebSite([
+    'album/album-utils',
+    'album/album-api',
+    'album/store/album-store',
+    'album/utils/picture-facts',
+  ])
   cloud = site.cloud
   page = await site.open()
   await page.emulateTimezone('Asia/Tokyo')
@@ -81,10 +86,21 @@ test("a photo's record has its place, its local time and its trailer", async () 
   })
 })
 
+test.each([
+  ['south-west.heic', { width: 1080, height: 720 }],
+  ['south-west.webp', { dimension: '64x32' }],
+])('%s has its place and its time, also when it is known by its path', async (name, size) => {
+  const place = { latitude: expect.closeTo(-12.05), longitude: expect.closeTo(-77.04) }
+  const clientCreateTime = Date.parse('2023-05-01T10:11:12+09:00')
+  expect(await recordOf(fixture(name))).toMatchObject({ ...size, ...place, clientCreateTime })
+  expect(await withFile(fixture(name), 'return getImageRequiredParams(file)')).toMatchObject(place)
+})
+
 test('a picture without EXIF data gets a record, an unreadable one is refused', async () => {
   const record = await recordOf(fixture('no-exif.png'))
   expect(record).toMatchObject({ dimension: '1000x800', mediaType: 1, clientCreateTime: record.clientModifiedTime })
   expect(await recordOf(fixture('no-exif.gif'))).toMatchObject({ dimension: '64x32' })
+  expect(await recordOf(fixture('no-exif.heic'))).toMatchObject({ mediaType: 1, width: 1080, height: 720 })
   for (const path of [fixture('cut-off.jpg'), written('empty.jpg', '')]) {
     expect(await recordOf(path)).toEqual({ failure: expect.stringContaining('cannot be read') })
   }
@@ -141,6 +157,9 @@ test('an upload that fails says so, and sends no further part', async () => {
   cloud.album.partSize = 400
   cloud.tell(RANGE_UPLOAD, cloudAnswers.refused)
   expect([await send(), lastItem().parts]).toEqual([{ failure: 10_001 }, []])
+  cloud.tell(RANGE_UPLOAD, cloudAnswers.expired)
+  cloud.album.partSize = 1000
+  expect(await send()).toEqual({ failure: 401 })
   cloud.tell('/api/file/web/upload.do', cloudAnswers.broken)
   const headers = 'return simpleFileUpload(record, reply, file).catch((failure) => failure.headers)'
   expect(await upload(path, headers)).toMatchObject({ 'x-yun-checksum': md5(readFileSync(path)) })

@@ -2,7 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { ApiBase } from '@/data/api-base'
-import { fileUpload, local, request, server, UPLOAD_TIMEOUT_MS, type RequestHeaders } from './album-requests'
+import { fileUpload, local, request, server, uploadConfirmation, type RequestHeaders } from './album-requests'
 import type * as Cloud from './cloud-replies'
 import type { PreUploadRecord } from './common/pre-upload-record'
 import type * as Local from './common/requests'
@@ -98,8 +98,8 @@ const mirroredOperations = {
   apiUpload: fileUpload('fileUpload', '/api/file/web/upload.do'),
   apiRangeUpload: fileUpload('rangFileUpload', '/api/file/web/rangeUpload.do'),
   apiThumbUpload: fileUpload('thumbUpload', '/api/file/web/thumbUpload.do'),
-  apiConfirmUpload: local('confirmUpload', `${META}/confirmUpload.do`, UPLOAD_TIMEOUT_MS),
-  apiConfirmRangeUpload: local('confirmRangeUpload', 'api/suite/pc/meta/confirmRangeUpload.do', UPLOAD_TIMEOUT_MS),
+  apiConfirmUpload: uploadConfirmation('confirmUpload', `${META}/confirmUpload.do`),
+  apiConfirmRangeUpload: uploadConfirmation('confirmRangeUpload', 'api/suite/pc/meta/confirmRangeUpload.do'),
 
   moveMetas(data: Local.TransferRequest) {
     const sourceMetaIdList = data.sourceMetaIdList.map((row) => ({ ...row, groupId: row.groupId || 0 }))

@@ -6,7 +6,7 @@ import { PROXY_ENUM } from '@/data/common/address-tables'
 import { apiModuleEnum } from '@/data/common/database-calls'
 import type { PreUploadReply } from './cloud-replies'
 
-export const UPLOAD_TIMEOUT_MS = 30_000
+const UPLOAD_TIMEOUT_MS = 30_000
 
 export type RequestHeaders = Record<string, string | number>
 
@@ -25,6 +25,20 @@ export function request<Reply>(options: ApiRequest): Promise<Reply> {
   return client.requestBranch({ method: 'post', ...options })
 }
 
+/**
+ * When the login has expired, a request resolves with nothing, as one that has succeeded may do. An upload would take that
+ * for a file that has arrived, so its requests reject.
+ */
+function rejectingExpired(uploader: ApiBase): ApiBase {
+  const { responseHandle } = uploader.httpReq
+  const endLogin = responseHandle[401]!
+  responseHandle[401] = (reply, config) => {
+    endLogin(reply, config)
+    throw reply
+  }
+  return uploader
+}
+
 /** An operation that the server answers in both builds. */
 export function server<Data = object, Reply = unknown>(url: string) {
   return (data: Data) => request<Reply>({ url, data })
@@ -34,14 +48,20 @@ export function server<Data = object, Reply = unknown>(url: string) {
  * An operation that the database answers in the desktop build, and the server at `url` in the web build. Where the
  * database has no such operation, or it fails, the answer is undefined.
  */
-export function local<Data = object, Reply = unknown>(syncName: string, url = '', timeout?: number) {
-  return (data: Data) => request<Reply | undefined>({ url, data, sync: true, syncName, timeout })
+export function local<Data = object, Reply = unknown>(syncName: string, url = '') {
+  return (data: Data) => request<Reply | undefined>({ url, data, sync: true, syncName })
+}
+
+/** Tells the album service that bytes have arrived. */
+export function uploadConfirmation(syncName: string, url: string) {
+  const options = { url, method: 'post', sync: true, syncName, timeout: UPLOAD_TIMEOUT_MS }
+  return (data: object) => rejectingExpired(createClient()).requestBranch({ ...options, data })
 }
 
 /** The desktop build sends nothing: there, the sync service does the uploading. */
 export function fileUpload(syncName: string, url: string) {
   return ({ uploadUrl }: PreUploadReply, data: FormData, headers: RequestHeaders) =>
-    new ApiBase(uploadUrl).requestBranch({
+    rejectingExpired(new ApiBase(uploadUrl)).requestBranch({
       url,
       method: 'post',
       data,

@@ -3,6 +3,7 @@ import { hybridBridgeAsync } from '@/base/bridge'
 import { AlbumMsg } from '@/base/common/sync-messages'
 import { albumApi } from './album-api'
 import * as albumUtils from './album-utils'
+import { useAlbumStore } from './store/album-store'
 
 vi.mock('@/base/bridge')
 vi.mock('@/data/api-config', () => ({ ApiConfig: { getInstance: () => ({ currentRuntimeConfig: {} }) } }))
@@ -48,7 +49,10 @@ test.each([
 test('one timer renews the upload token, and none a token that ends within the minute', async () => {
   vi.useFakeTimers()
   const getStsToken = vi.spyOn(albumApi, 'getStsToken').mockResolvedValue({ stsToken: 'a', stsRemaining: 70_001 })
+  const album = useAlbumStore()
+  expect(album.stsToken).toBe('')
   await albumUtils.getValidStsToken()
+  expect(album.stsToken).toBe('a')
   await albumUtils.getValidStsToken()
   getStsToken.mockResolvedValue({ stsToken: 'b', stsRemaining: 60_001 })
   await vi.advanceTimersByTimeAsync(10_000)

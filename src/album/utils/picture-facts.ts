@@ -1,6 +1,7 @@
 /** What a picture tells about itself: EXIF tags, position, rotation, size and the phone's group trailer. */
 import { hybridBridgeAsync } from '@/base/bridge'
 import { readTrailer, TAIL_BYTES, type PhotoTrailer } from '../common/photo-trailer'
+import { exifBlockOf, isHeic } from './exif-block'
 import { log } from './log'
 import { bytesOf, LoadError, sizeOf, withImage, type LocalFile } from './media-elements'
 
@@ -25,6 +26,14 @@ const ROTATIONS: Record<number, number> = { 6: 90, 3: 180, 8: 270 }
 /** Empty for a picture without EXIF data. Rejects when the file can't be read. */
 export async function getFileExifInfo(picture: Blob | HTMLImageElement): Promise<ExifTags> {
   const bytes = await (picture instanceof Blob ? picture : await fetch(picture.src)).arrayBuffer()
+  const tags = await readTags(bytes)
+  const block = isEmpty(tags) && exifBlockOf(bytes)
+  return block ? readTags(block) : tags
+}
+
+const isEmpty = (tags: ExifTags) => !Object.keys(tags).length
+
+async function readTags(bytes: ArrayBuffer): Promise<ExifTags> {
   const { parse } = await import('exifr')
   // The reader refuses the formats that it doesn't know, such as GIF and BMP.
   const tags = await parse(bytes, { reviveValues: false, translateValues: false }).catch(() => undefined)
@@ -64,8 +73,9 @@ const factsOf = (tags: ExifTags, { width, height }: { width: number; height: num
 export async function getImagePreUploadParams(file: File): Promise<PictureFacts> {
   try {
     const [tags, size] = await Promise.all([getFileExifInfo(file), getIamgeWidthAndHeight(file)])
-    // Either will do: the browser can't decode HEIC, and a screenshot has no tags.
-    if (!size.width && !Object.keys(tags).length) throw new Error(`The picture '${file.name}' cannot be read.`)
+    // Either will do: a screenshot has no tags. A sound HEIC photo may have neither, as the browser can't decode it.
+    const isReadable = size.width || !isEmpty(tags) || (await isHeic(file))
+    if (!isReadable) throw new Error(`The picture '${file.name}' cannot be read.`)
     return factsOf(tags, size)
   } catch (error) {
     log(`getImagePreUploadParams error: ${error}`, 'error')
@@ -77,7 +87,8 @@ export async function getImagePreUploadParams(file: File): Promise<PictureFacts>
 export async function getImageRequiredParams(picture: LocalFile): Promise<PictureFacts> {
   try {
     const file = await bytesOf(picture)
-    return factsOf(await getFileExifInfo(file), await withImage(file, sizeOf))
+    const size = (await isHeic(file)) ? { width: 0, height: 0 } : await withImage(file, sizeOf)
+    return factsOf(await getFileExifInfo(file), size)
   } catch (error) {
     log(`getImageRequiredParams ${error instanceof LoadError ? 'img load error.' : `error: ${error}`}`, 'error')
     throw 'getImageRequiredParams error'
