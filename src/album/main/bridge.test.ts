@@ -1,7 +1,16 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import * as fs from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { deliver, type PageHandle } from '@/platform/main/channels'
 import { shown } from '@/platform/main/shown'
@@ -95,7 +104,7 @@ test('every failure is answered', async () => {
 })
 
 test.each(['copysData', 'movesData', 'saveGroups'] as const)(
-  '%s neither leaves its folder nor replaces another photo, and does the other rows',
+  '%s neither leaves its folder, at either end, nor replaces another photo, and does the other rows',
   async (method) => {
     const before = readFileSync(pathsOf(row(2)).originUrl)
     const { originUrl: oldFilePath, thumbUrl: old_thumb_data } = pathsOf(row(1))
@@ -109,8 +118,10 @@ test.each(['copysData', 'movesData', 'saveGroups'] as const)(
     const run = (...rows: ReturnType<typeof to>[]) =>
       call(method, { updateData: rows, insertData: rows, customSavePath: saveDir })
     expect(await run(to(row(2).original_data))).toMatchObject([{ error: expect.stringContaining('exists already') }])
+    const taking = { ...to('/taken.jpg'), oldFilePath: `${saveDir}/../${basename(file('tax.pdf'))}` }
+    expect(await run(taking)).toMatchObject(FAILED)
     expect(await run(to('/../out.jpg'), to('-beside/a.jpg'), to('/in.jpg'))).toMatchObject(FAILED)
-    expect(readdirSync(files)).toEqual(['Album'])
+    expect([readdirSync(files), existsSync(`${saveDir}/taken.jpg`)]).toEqual([['Album', 'tax.pdf'], false])
     expect(readFileSync(pathsOf(row(2)).originUrl)).toEqual(before)
     // Without a trailer, a split changes no byte either.
     expect(md5(readFileSync(`${saveDir}/in.jpg`))).toBe(row(1).md5)
@@ -126,6 +137,11 @@ test('a file moves to another drive, and stays where it is when that drive is fu
   vi.mocked(fs.rename).mockRejectedValueOnce(refusal('EXDEV'))
   expect(await call('moveData', transfer)).toEqual([{}])
   expect([text('b.jpg'), existsSync(at('a.jpg'))]).toEqual(['a.jpg', false])
+  // A second mount of the folder looks like another drive.
+  symlinkSync(files, at('mount'))
+  vi.mocked(fs.rename).mockRejectedValueOnce(refusal('EXDEV'))
+  expect(await call('moveData', { originPath: at('b.jpg'), savePath: at('mount/b.jpg') })).toEqual([{}])
+  expect(text('b.jpg')).toBe('a.jpg')
 })
 
 test.each([

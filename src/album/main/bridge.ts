@@ -15,6 +15,7 @@ import {
 } from './files/facts'
 import { copysData, movesData, saveGroups } from './files/row-files'
 import { saveData } from './files/save-as'
+import { settleEdits } from './files/settle-edits'
 import { copyData, getThumb, makeDir, moveData, removeFile } from './files/single-files'
 
 /** Hands a command to the sync service, or queues it while the service is down. */
@@ -26,7 +27,14 @@ const answering =
   async (request: Request, reply: (answer: Answer) => void) =>
     reply(await method(request))
 
-export function albumBridge(sendCommand: SendCommand, database = new AlbumDatabase()) {
+/** The handlers, once what an earlier run has left half done is settled. */
+export async function startAlbum(sendCommand: SendCommand) {
+  const database = new AlbumDatabase()
+  await settleEdits(database)
+  return albumBridge(sendCommand, database)
+}
+
+export function albumBridge(sendCommand: SendCommand, database: AlbumDatabase) {
   const dao = createAlbumDao(database)
   const operations = databaseOperations(() => dao, Object.keys(dao) as (keyof AlbumDao)[])
 

@@ -6,10 +6,11 @@ import { afterAll, beforeEach, vi } from 'vitest'
 import type { BridgeData } from '@/base/common/bridge'
 import { fakeLogByWeb } from '@/base/common/log'
 import { databaseFolder } from '@/data/main/sqlite-database'
+import { appPaths } from '@/platform/main/app-paths'
 import { insertRow, openAlbumDatabase } from '../../../stand-ins/sync-service/album-tables'
 import { addSampleAlbum } from '../../../stand-ins/sync-service/sample-album'
 import type { AlbumRow } from '../common/rows'
-import { albumBridge } from './bridge'
+import { albumBridge, startAlbum } from './bridge'
 import { createAlbumDao } from './dao/album-dao'
 import { AlbumDatabase } from './dao/album-database'
 
@@ -22,7 +23,7 @@ export function testAlbum() {
   const files = join(root, 'files')
   vi.stubEnv('TOLVANE_DATA', root)
   vi.stubGlobal('__log', fakeLogByWeb())
-  mkdirSync(databaseFolder(), { recursive: true })
+  for (const folder of [databaseFolder(), appPaths.userData]) mkdirSync(folder, { recursive: true })
   const database = openAlbumDatabase(databaseFolder())
   const shared = new AlbumDatabase()
   const dao = createAlbumDao(shared)
@@ -34,6 +35,7 @@ export function testAlbum() {
       database.exec(`DELETE FROM ${table}`)
     await addSampleAlbum(database, `${files}/Album`)
     await dao.setSaveDir(files)
+    for (const edit of shared.pending.latestFirst()) shared.pending.confirm(edit)
   })
 
   afterAll(() => {
@@ -48,6 +50,9 @@ export function testAlbum() {
     saveDir: `${files}/Album`,
     insert: (row: Parameters<typeof insertRow>[2], table = 'AlbumFront') => insertRow(database, table, row),
     row: (id: number) => ({ ...database.prepare('SELECT * FROM AlbumFront WHERE _id = ?').get(id) }) as AlbumRow,
+
+    /** What the program does with the album at its next start. */
+    startAgain: () => startAlbum(async () => {}),
 
     /** Answers every reply to the call. */
     async call<M extends keyof typeof bridge>(method: M, data: BridgeData<`album/${M}`>, onReply?: () => void) {

@@ -1,5 +1,5 @@
 /** Every operation on the album's database, under the name by which pages call it. */
-import { TaskQueue } from '@/data/main/task-queue'
+import type { Arrival } from '../../common/requests'
 import type { AlbumDatabase } from './album-database'
 import { renameRepeatFileInDel } from './arriving-names'
 import { copyMetas, moveMetas, moveMetasReplaceAll, moveMetasSaveAll } from './conflicts'
@@ -11,11 +11,8 @@ import { updateDataForMove } from './move-rows'
 import { saveGroups, updateSaveGroupInfo } from './split-group'
 
 export function createAlbumDao(database: AlbumDatabase) {
-  const edits = new TaskQueue()
-
-  /** Edits run one after the other: two at once would find the same name or group id free. */
   function edit<Request, Result>(operation: (database: AlbumDatabase, request: Request) => Promise<Result>) {
-    return (request: Request) => edits.add(() => operation(database, request))
+    return (request: Request) => database.pending.record(() => operation(database, request))
   }
 
   return {
@@ -23,7 +20,7 @@ export function createAlbumDao(database: AlbumDatabase) {
     ...itemLookUps(database),
     ...itemWrites(database),
     ...folderOperations(database),
-    renameRepeatFileInDel: edit(renameRepeatFileInDel),
+    renameRepeatFileInDel: (arrival: Arrival) => renameRepeatFileInDel(database, arrival),
     moveMetas: edit(moveMetas),
     copyMetas: edit(copyMetas),
     moveMetasSaveAll: edit(moveMetasSaveAll),

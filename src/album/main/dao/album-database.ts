@@ -26,6 +26,12 @@ export class AlbumDatabase extends SqliteDatabase {
     return this.allWithParams(`SELECT * FROM AlbumFront WHERE ${condition}`, values)
   }
 
+  /** Another item whose file has this path. Most drives ignore the case of names. */
+  async otherItemAt({ _id, save_dir, original_data }: FilePlace): Promise<AlbumRow | undefined> {
+    const condition = '_id != ? AND save_dir = ? AND original_data = ? COLLATE NOCASE'
+    return (await this.items(condition, _id, save_dir, original_data))[0]
+  }
+
   /** Newest first. */
   folders(condition: string, ...values: SqlValue[]): Promise<FolderRow[]> {
     return this.allWithParams(`SELECT * FROM AlbumFolder WHERE ${condition} ORDER BY createTime DESC`, values)
@@ -33,11 +39,6 @@ export class AlbumDatabase extends SqliteDatabase {
 
   async updateItem(_id: number, changes: RowValues): Promise<void> {
     await this.update('AlbumFront', { ...changes, _id }, '_id')
-  }
-
-  /** Should the file of the edited row fail, the item `_id` gets these columns back. */
-  restoreOnFailure(edited: AlbumRow, _id: number, columns: RowValues) {
-    this.pending.add(edited, () => this.updateItem(_id, columns).then(() => _id))
   }
 
   /** For records whose field names come from a page. */

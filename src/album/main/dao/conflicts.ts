@@ -86,31 +86,37 @@ export async function moveMetasReplaceAll(database: AlbumDatabase, request: Conf
   log(`moveMetasReplaceAll repeatList: ${idsOf(repeatList)}`)
   log(`moveMetasReplaceAll sourceList: ${idsOf(others)}`)
 
-  const deleteData = await retire(database, repeatList)
-  log(`moveMetasReplaceAll deleteData: ${idsOf(deleteData)}`)
   const sources = sourcesInConflict(others, repeatList)
   log(`moveMetasReplaceAll begin handle: ${idsOf(sources)}`)
   const newDataList = await transferRenamed(database, only(params, sources), type)
-  reviveOnFailure(database, deleteData, sources, newDataList)
+  const successors = new Map(sources.map((source) => [source.fileName, arrivalOf(source, newDataList)]))
+  const deleteData = await retire(database, repeatList, successors)
+  log(`moveMetasReplaceAll deleteData: ${idsOf(deleteData)}`)
   const lists = `newDataList: ${idsOf(newDataList)}; deleteData: ${idsOf(deleteData)}`
   log(`moveMetasReplaceAll end. ${lists}; updateData: ${newDataList.length} + ${deleteData.length}`)
   return { ...DONE, newDataList, deleteData, updateData: [...deleteData, ...newDataList] }
 }
 
 /** A photo is only replaced by one that arrives. */
-function reviveOnFailure(database: AlbumDatabase, retired: ConflictRow[], sources: AlbumRow[], arriving: EditedRow[]) {
-  const fileOfName = new Map(sources.map((source) => [source.fileName, pathsOf(source).originUrl]))
-  const rowOfFile = new Map(arriving.map((row) => [row.oldFilePath, row]))
-  for (const row of retired) {
-    const file = fileOfName.get(contestedName(row))
-    const successor = file && rowOfFile.get(file)
-    if (successor) database.restoreOnFailure(successor, row._id, { user_status: ItemStatus.LIVE })
-  }
+function arrivalOf(source: AlbumRow, arriving: EditedRow[]): EditedRow {
+  const { originUrl } = pathsOf(source)
+  // A moved item keeps its id; a copy names its source's file.
+  const arrival = arriving.find((row) => row._id === source._id || row.oldFilePath === originUrl)
+  if (!arrival) throw new Error(`${source.fileName} can't be brought into the album, so it replaces nothing`)
+  return arrival
 }
 
 /** A row that can't be written stays live, and the arriving item is kept beside it. */
-async function retire(database: AlbumDatabase, rows: AlbumRow[]): Promise<EditedRow[]> {
+async function retire(database: AlbumDatabase, rows: ConflictRow[], successors: Map<string, EditedRow>) {
+  const replaced = rows.filter((row) => successors.has(contestedName(row)))
   const gone = { user_status: ItemStatus.GONE }
-  const writes = await Promise.allSettled(rows.map(({ _id }) => database.updateItem(_id, gone)))
-  return rows.filter((_, at) => writes[at]!.status === 'fulfilled').map((row) => ({ ...row, ...gone }))
+  const writes = await Promise.allSettled(replaced.map(({ _id }) => database.updateItem(_id, gone)))
+  const retired = replaced.filter((_, at) => writes[at]!.status === 'fulfilled')
+  for (const row of retired) {
+    database.pending.add(successors.get(contestedName(row))!, {
+      _id: row._id,
+      columns: { user_status: ItemStatus.LIVE },
+    })
+  }
+  return retired.map((row): EditedRow => ({ ...row, ...gone }))
 }

@@ -20,7 +20,8 @@ export async function insertDerivedRow(
   }
   const row = { ...stored, thumb_data: `/thumb/${nameFormat(id)}` }
   await database.updateItem(id, { thumb_data: row.thumb_data })
-  database.pending.add(row, () => database.delete('AlbumFront', id, '_id').then(() => id))
   const { thumbUrl, originUrl } = pathsOf(source)
-  return { ...row, ...pathsOf(row), old_thumb_data: thumbUrl, oldFilePath: originUrl }
+  const edited = { ...row, ...pathsOf(row), old_thumb_data: thumbUrl, oldFilePath: originUrl }
+  database.pending.add(edited, { _id: id })
+  return edited
 }

@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { expect, onTestFinished, test } from 'vitest'
 import type { EditedRow } from '../../common/requests'
 import { readTrailer } from '../../common/photo-trailer'
 import { pathsOf, type AlbumRow } from '../../common/rows'
 import { testAlbum } from '../test-album'
 import { idsOf } from './log'
 
-const { dao, database, insert, row, call, files, saveDir } = testAlbum()
+const { dao, database, insert, row, call, files, saveDir, startAgain } = testAlbum()
 
 const TRIP_PATH = '/storage/emulated/0/Pictures/Trip'
 
@@ -93,7 +93,7 @@ test.each([
   await bringFiles(method, replaced.updateData)
 })
 
-const allRows = () => database.prepare('SELECT * FROM AlbumFront').all()
+const allRows = () => database.prepare('SELECT * FROM AlbumFront').all() as AlbumRow[]
 
 /** Puts a folder where the row's file should go, and answers the function that removes it. */
 function block(edited: AlbumRow) {
@@ -125,6 +125,49 @@ test('only the item whose file fails stays behind, also when the call is repeate
   }
   expect([row(2).clientBucketId, row(6).clientBucketId]).toEqual([100, 200])
   expectRowsAndFilesToAgree()
+})
+
+test('two photos of one name that are moved into one folder at once both keep their bytes', async () => {
+  // Two albums can share a folder.
+  const into = (clientBucketId: number, id: number) =>
+    dao.moveMetas({ ...toTrip(id), clientBucketId, clientPath: '/Shared' })
+  const edits = [await into(300, 1), await into(400, 8)]
+  const calls = edits.map(({ updateData }) => call('movesData', { updateData, customSavePath: saveDir }))
+  expect(await Promise.all(calls)).toMatchObject([[undefined], [{ undoneIds: [8] }]])
+  expectRowsAndFilesToAgree()
+})
+
+test('at the next start, no row is left whose file a kill has kept from coming', async () => {
+  const before = allRows()
+  await dao.copyMetas(toTrip(2))
+  await dao.saveGroups({ isSaveAll: false, list: [row(3)], firstItem: row(3) })
+  await dao.moveMetasReplaceAll({ params: toTrip(1), data: [row(8)], type: 'move' })
+  const { updateData } = await dao.moveMetas(toTrip(6))
+  // Between drives, the old file goes last.
+  cpSync(updateData[0]!.oldFilePath!, updateData[0]!.originUrl!)
+  const arrived = row(6)
+  await startAgain()
+  expect(allRows()).toEqual(before.map((stored) => (stored._id === 6 ? arrived : stored)))
+  expect(existsSync(updateData[0]!.oldFilePath!)).toBe(false)
+  expectRowsAndFilesToAgree()
+})
+
+test('an edit that the database refuses in its second row changes nothing', async () => {
+  const before = allRows()
+  database.exec(
+    `CREATE TRIGGER refusal BEFORE UPDATE ON AlbumFront WHEN OLD._id = 6 BEGIN SELECT RAISE(FAIL, 'full'); END`,
+  )
+  onTestFinished(() => database.exec('DROP TRIGGER refusal'))
+  await expect(dao.moveMetas(toTrip(2, 6))).rejects.toThrow('full')
+  expect(allRows()).toEqual(before)
+})
+
+test('a photo stays when nothing can take its place', async () => {
+  insert({ metaId: `${TRIP_PATH}/IMG_1(1).jpg`, clientBucketId: 300 })
+  const before = allRows()
+  const replacing = dao.moveMetasReplaceAll({ params: toTrip(1), data: [row(8)], type: 'copy' })
+  await expect(replacing).rejects.toThrow('replaces nothing')
+  expect(allRows()).toEqual(before)
 })
 
 test('an item that is moved onto itself is copied when both are kept, and never replaces itself', async () => {
@@ -180,12 +223,12 @@ test('a split makes single photos of the chosen shots, whose files say so too', 
   expect([trailerOf(row(3)), trailerOf(single)]).toMatchObject([{ groupid: 12_345 }, { groupid: 0, fullview: 5 }])
 })
 
-test('a shot whose single file fails stays in its group', async () => {
-  const { insertData } = await dao.saveGroups({ isSaveAll: true, list: [], firstItem: row(3) })
+test('a shot whose single file fails stays in its group, with those that nobody chose', async () => {
+  const { insertData } = await dao.saveGroups({ isSaveAll: false, list: [row(3), row(4)], firstItem: row(3) })
   block(insertData[1]!)
   const [reply] = (await call('saveGroups', { insertData })) as { savedList: EditedRow[] }[]
   await dao.updateSaveGroupInfo({ updateDataList: reply!.savedList })
-  expect([idsOf(reply!.savedList), row(3).user_status, row(4).user_status]).toEqual([[9, 11], 5, 2])
+  expect([idsOf(reply!.savedList), ...[3, 4, 5].map((id) => row(id).user_status)]).toEqual([[9], 5, 2, 2])
   expectRowsAndFilesToAgree()
 })
 

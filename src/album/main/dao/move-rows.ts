@@ -76,8 +76,8 @@ async function handleMoveFile(
   const { thumbUrl, originUrl } = pathsOf(source)
   const row = { ...source, ...changes, old_thumb_data: thumbUrl, oldFilePath: originUrl }
   if (before) {
-    const formerColumns = Object.fromEntries(Object.keys(changes).map((column) => [column, before[column]]))
-    database.restoreOnFailure(row, row._id, formerColumns)
+    const columns = Object.fromEntries(Object.keys(changes).map((column) => [column, before[column]]))
+    database.pending.add(row, { _id: row._id, columns })
   }
   return { ...row, ...pathsOf(row) }
 }

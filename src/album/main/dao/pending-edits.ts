@@ -1,48 +1,114 @@
 /**
- * A move, copy or split writes its rows first; the page then asks for the files in a second call. This remembers how to
- * undo each row in between, so that a file that fails leaves no row pointing at nothing.
+ * A move, copy or split writes its rows first; the page then asks for the files in a second call. This remembers how the
+ * rows were before, so that a file that fails leaves no row pointing at nothing. It is kept on the disk too: a program that
+ * ends in between finds it at its next start.
  */
+import type { RowValues } from '@/data/main/sqlite-database'
+import { openRunNote } from '@/platform/main/run-note'
+import type { EditedRow } from '../../common/requests'
 import type { AlbumRow } from '../../common/rows'
+import type { AlbumDatabase } from './album-database'
 
-/** Resolves with the id of the row that it has put back or deleted. */
-type Undo = () => Promise<number>
+interface FormerRow {
+  _id: number
+  /** What the edit has overwritten. Absent when it has made the row. */
+  columns?: RowValues
+}
 
-const keyOf = ({ _id, original_data }: AlbumRow) => `${_id} ${original_data}`
+type EditedItem = Pick<AlbumRow, '_id' | 'original_data'>
+
+export interface PendingEdit extends EditedItem {
+  /** The file that the edited row waits for. */
+  oldFilePath: string
+  /** The latest change comes first. */
+  former: FormerRow[]
+}
+
+const NOTE = 'album-edits'
+
+/** Whether the last run has left any. */
+export const areEditsPending = () => openRunNote(NOTE).left.length > 0
+
+/** While files arrive, the note on the disk may be this old. A start looks for the files themselves. */
+const NOTE_AGE_MS = 1000
+
+const keyOf = ({ _id, original_data }: EditedItem) => `${_id} ${original_data}`
 
 export class PendingEdits {
-  readonly #steps = new Map<string, Undo[]>()
+  readonly #database: AlbumDatabase
+  readonly #note = openRunNote<PendingEdit>(NOTE)
+  readonly #edits = new Map(this.#note.left.map((edit) => [keyOf(edit), edit]))
   readonly #undone = new Set<string>()
+  #added: PendingEdit[] = []
+  #savedAt = 0
 
-  /** `row` is the edited row, which now waits for its file. */
-  add(row: AlbumRow, undo: Undo) {
-    const key = keyOf(row)
-    this.#undone.delete(key)
-    this.#steps.set(key, [...(this.#steps.get(key) ?? []), undo])
+  constructor(database: AlbumDatabase) {
+    this.#database = database
   }
 
-  has(row: AlbumRow): boolean {
-    return this.#steps.has(keyOf(row))
+  /**
+   * Stores all rows of an edit or none. One edit runs at a time: two at once would find the same name or group id free.
+   * What undoes it is on the disk before its rows are.
+   */
+  record<T>(edit: () => Promise<T>): Promise<T> {
+    return this.#database.transaction(async () => {
+      this.#added = []
+      const result = await edit()
+      for (const added of this.#added) {
+        const key = keyOf(added)
+        const former = [...added.former, ...(this.#edits.get(key)?.former ?? [])]
+        // Deleted first, so that the latest edit is the last of the map.
+        this.#edits.delete(key)
+        this.#edits.set(key, { ...added, former })
+        this.#undone.delete(key)
+      }
+      if (this.#added.length) this.save()
+      return result
+    })
+  }
+
+  /** Should the file of the edited row fail, the former row comes back. */
+  add({ _id, original_data, oldFilePath = '' }: EditedRow, former: FormerRow) {
+    this.#added.push({ _id, original_data, oldFilePath, former: [former] })
+  }
+
+  latestFirst(): PendingEdit[] {
+    return [...this.#edits.values()].toReversed()
+  }
+
+  has(row: EditedItem): boolean {
+    return this.#edits.has(keyOf(row))
   }
 
   /** A repeated call must not move the file of such a row: the database names the old place again. */
-  wasUndone(row: AlbumRow): boolean {
+  wasUndone(row: EditedItem): boolean {
     return this.#undone.has(keyOf(row))
   }
 
   /** The file has arrived. */
-  confirm(row: AlbumRow) {
-    this.#steps.delete(keyOf(row))
+  confirm(row: EditedItem) {
+    this.#edits.delete(keyOf(row))
+    if (Date.now() - this.#savedAt > NOTE_AGE_MS) this.save()
   }
 
   /** Resolves with the ids of the rows that are as they were before the edit. */
-  async undo(row: AlbumRow): Promise<number[]> {
+  async undo(row: EditedItem): Promise<number[]> {
     const key = keyOf(row)
-    const steps = this.#steps.get(key)
-    if (!steps) return []
-    const ids: number[] = []
-    for (const step of steps.toReversed()) ids.push(await step())
-    this.#steps.delete(key)
+    const former = this.#edits.get(key)?.former
+    if (!former) return []
+    await this.#database.transaction(async () => {
+      for (const { _id, columns } of former) {
+        if (columns) await this.#database.updateItem(_id, columns)
+        else await this.#database.delete('AlbumFront', _id, '_id')
+      }
+    })
+    this.#edits.delete(key)
     this.#undone.add(key)
-    return ids
+    return former.map(({ _id }) => _id)
+  }
+
+  save() {
+    this.#note.write([...this.#edits.values()])
+    this.#savedAt = Date.now()
   }
 }

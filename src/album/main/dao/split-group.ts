@@ -24,6 +24,9 @@ export async function saveGroups(database: AlbumDatabase, { isSaveAll, list, fir
   log(`saveGroups checkedIds: ${JSON.stringify(idsOf(chosen))}`)
   const names = await namesIn(database, clientBucketId)
 
+  const chosenIds = new Set(idsOf(chosen))
+  const unchosen = group.filter(({ _id }) => !chosenIds.has(_id))
+
   const insertData: EditedRow[] = []
   const notSaved = new Set<number>()
   for (const member of chosen) {
@@ -35,7 +38,10 @@ export async function saveGroups(database: AlbumDatabase, { isSaveAll, list, fir
     const row = await insertDerivedRow(database, single, member)
     if (row) {
       insertData.push({ ...row, oldId })
-      database.restoreOnFailure(row, oldId, { user_status: member.user_status })
+      // The shots that weren't chosen are only given up once all chosen ones are safe.
+      for (const { _id, user_status } of [...unchosen, member]) {
+        database.pending.add(row, { _id, columns: { user_status } })
+      }
     } else {
       log(`saveGroups insert data error. metaId: [${path}]`)
       notSaved.add(oldId)

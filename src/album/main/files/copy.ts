@@ -3,16 +3,14 @@ import { stat, utimes } from 'node:fs/promises'
 import * as disk from '@/platform/main/files/disk'
 import { failed } from './log'
 
-/** Also through links, and names that differ in case only. */
-export async function isSameFile(one: string, other: string): Promise<boolean> {
-  const [a, b] = await Promise.all([one, other].map((path) => stat(path, { bigint: true }).catch(() => undefined)))
-  // Some network drives give every file the number 0.
-  return !!a?.ino && a.ino === b?.ino && a.dev === b.dev
+export async function hasSameContent(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([disk.stat(one), disk.stat(other)])
+  return a?.size === b?.size && (await disk.md5(one)) === (await disk.md5(other))
 }
 
 /** The copy gets the times of its source, where the drive takes them. */
 export async function copyPhoto(source: string, target: string, job?: disk.Job): Promise<void> {
-  if (await isSameFile(source, target)) return
+  if (await disk.isSameFile(source, target)) return
   const { atime, mtime } = await stat(source)
   await disk.copy(source, target, {}, job)
   await utimes(target, atime, mtime).catch((error) => failed('copyData change mtime error', error))
@@ -23,3 +21,7 @@ export function isReadError(error: unknown, source: string): boolean {
   const { path, syscall } = error as NodeJS.ErrnoException
   return path === source || syscall === 'read'
 }
+
+/** The failed half of a copy, as the log names it. */
+export const failedStream = (error: unknown, source: string) =>
+  isReadError(error, source) ? 'readStream' : 'writeStream'

@@ -2,13 +2,15 @@
 import { open, stat } from 'node:fs/promises'
 import { dirname, isAbsolute, relative, resolve, sep } from 'node:path'
 import { completeFile } from '@/base/main/complete-file'
+import { TaskQueue } from '@/data/main/task-queue'
 import { withoutScheme } from '@/platform/common/local-address'
 import * as disk from '@/platform/main/files/disk'
 import type { Failure, RowFailure, RowTransfer } from '../../common/bridge'
 import { GROUP_ID_FROM_END, hasGroupMarker, TAIL_BYTES } from '../../common/photo-trailer'
 import type { EditedRow } from '../../common/requests'
 import type { AlbumDatabase } from '../dao/album-database'
-import { copyPhoto } from './copy'
+import { updateSaveGroupInfo } from '../dao/split-group'
+import { copyPhoto, failedStream, hasSameContent } from './copy'
 import { failed } from './log'
 
 /** A row's paths come from the cloud, so they may try to leave the folder. */
@@ -22,57 +24,72 @@ function below(folder: string, path: string): string {
 
 /**
  * The database found the name free, but another photo may lie there all the same: two albums can share a folder, and
- * most drives ignore the case of names. The same content is no obstacle.
+ * most drives ignore the case of names. The same content is no obstacle, unless it is another item's file: whatever
+ * happened to one of the two items would then befall the other.
  */
-async function refuseToReplace(target: string, source: string): Promise<void> {
+async function refuseToReplace(database: AlbumDatabase, row: EditedRow, folder: string, source: string) {
+  const target = below(folder, row.original_data)
   if (!(await disk.stat(target))) return
-  if ((await disk.md5(target)) !== (await disk.md5(source))) throw new Error(`${target} exists already`)
+  const isTaken = await database.otherItemAt({ ...row, save_dir: folder })
+  if (isTaken || !(await hasSameContent(target, source))) throw new Error(`${target} exists already`)
 }
 
-const sourceOf = (row: EditedRow) => withoutScheme(row.oldFilePath ?? '')
+/** Where a row's file lay: no step back may lead out of its folder. */
+function formerPath(address = ''): string {
+  const path = withoutScheme(address)
+  if (path.split(/[\\/]/).includes('..')) throw new Error(`${path} leaves its folder`)
+  return path
+}
+
+const sourceOf = (row: EditedRow) => formerPath(row.oldFilePath)
 
 /** An item can be used without its thumbnail, so a failure is only logged. */
-async function copyThumbnail({ old_thumb_data = '', thumb_data }: EditedRow, folder: string): Promise<void> {
+async function copyThumbnail({ old_thumb_data: source = '', thumb_data }: EditedRow, folder: string): Promise<void> {
   try {
-    await copyPhoto(old_thumb_data, below(folder, thumb_data))
+    await copyPhoto(formerPath(source), below(folder, thumb_data))
   } catch (error) {
-    failed('copyData readStream error', error)
+    failed(`copyData ${failedStream(error, source)} error`, error)
   }
 }
 
+/** Two calls at once would both find a place free, and the second photo would replace the first. */
+const calls = new TaskQueue()
+
 /** One file's failure doesn't keep the other rows from their files. Answers the first failure. */
-async function forEachRow(
+function forEachRow(
   { pending }: AlbumDatabase,
   rows: EditedRow[],
   step: (row: EditedRow) => string,
   work: (row: EditedRow) => Promise<void>,
 ): Promise<RowFailure | undefined> {
-  const failures: Failure[] = []
-  const undoneIds: number[] = []
-  // An edit also answers the rows that it has retired; their files stay where they are.
-  for (const row of rows.filter(({ oldFilePath }) => oldFilePath)) {
-    try {
-      if (pending.wasUndone(row)) throw new Error(`The edit of ${row.fileName} has been undone`)
-      await work(row)
-      pending.confirm(row)
-    } catch (error) {
-      failures.push(failed(step(row), error))
-      await pending.undo(row).then(
-        (ids) => undoneIds.push(...ids),
-        (cause) => failed(`undo error. id: [${row._id}], error`, cause),
-      )
+  return calls.add(async () => {
+    const failures: Failure[] = []
+    const undoneIds = new Set<number>()
+    // An edit also answers the rows that it has retired; their files stay where they are.
+    for (const row of rows.filter(({ oldFilePath }) => oldFilePath)) {
+      try {
+        if (pending.wasUndone(row)) throw new Error(`The edit of ${row.fileName} has been undone`)
+        await work(row)
+        pending.confirm(row)
+      } catch (error) {
+        failures.push(failed(step(row), error))
+        await pending.undo(row).then(
+          (ids) => ids.forEach((id) => undoneIds.add(id)),
+          (cause) => failed(`undo error. id: [${row._id}], error`, cause),
+        )
+      }
     }
-  }
-  return failures[0] && { ...failures[0], undoneIds }
+    pending.save()
+    return failures[0] && { ...failures[0], undoneIds: [...undoneIds] }
+  })
 }
 
 export function copysData(database: AlbumDatabase, { updateData, customSavePath }: RowTransfer) {
   async function copy(row: EditedRow) {
     const folder = row.save_dir || customSavePath
-    const target = below(folder, row.original_data)
-    await refuseToReplace(target, sourceOf(row))
+    await refuseToReplace(database, row, folder, sourceOf(row))
     await followFolder(database, row, folder)
-    await copyPhoto(sourceOf(row), target)
+    await copyPhoto(sourceOf(row), below(folder, row.original_data))
     await copyThumbnail(row, folder)
   }
   return forEachRow(database, updateData, () => 'copysData error', copy)
@@ -80,10 +97,9 @@ export function copysData(database: AlbumDatabase, { updateData, customSavePath 
 
 export function movesData(database: AlbumDatabase, { updateData, customSavePath }: RowTransfer) {
   async function move(row: EditedRow) {
-    const target = below(customSavePath, row.original_data)
-    await refuseToReplace(target, sourceOf(row))
+    await refuseToReplace(database, row, customSavePath, sourceOf(row))
     await followFolder(database, row, customSavePath)
-    await disk.rename(sourceOf(row), target)
+    await disk.rename(sourceOf(row), below(customSavePath, row.original_data))
     // A thumbnail is never moved, but a row that has changed its `save_dir` looks for it there.
     if (row.old_thumb_data !== customSavePath + row.thumb_data) await copyThumbnail(row, customSavePath)
   }
@@ -98,20 +114,24 @@ async function followFolder(database: AlbumDatabase, row: EditedRow, save_dir: s
 export async function saveGroups(database: AlbumDatabase, { insertData }: { insertData: EditedRow[] }) {
   const savedList: EditedRow[] = []
   async function save(row: EditedRow) {
-    savedList.push({ ...row, md5: await copyWithoutGroup(sourceOf(row), below(row.save_dir, row.original_data)) })
+    const saved = { ...row, md5: await copyWithoutGroup(database, row) }
+    // The page stores this as well, unless it is closed before it gets to it.
+    if (database.pending.has(row)) await updateSaveGroupInfo(database, { updateDataList: [saved] })
     await copyThumbnail(row, row.save_dir)
+    savedList.push(saved)
   }
   const failure = await forEachRow(database, insertData, ({ _id }) => `saveGroups error. id: [${_id}], error`, save)
   return failure ? { ...failure, savedList } : savedList
 }
 
 /** Answers the MD5 of the new file. */
-async function copyWithoutGroup(source: string, target: string): Promise<string> {
+async function copyWithoutGroup(database: AlbumDatabase, row: EditedRow): Promise<string> {
+  const target = below(row.save_dir, row.original_data)
   await disk.makeFolder(dirname(target))
   await completeFile(target, async (temporary) => {
-    await disk.copy(source, temporary)
+    await disk.copy(sourceOf(row), temporary)
     await clearGroupId(temporary)
-    await refuseToReplace(target, temporary)
+    await refuseToReplace(database, row, row.save_dir, temporary)
   })
   return disk.md5(target)
 }

@@ -5,7 +5,7 @@ import { errorText } from '@/base/common/error-text'
 import { completeFile } from '@/base/main/complete-file'
 import * as disk from '@/platform/main/files/disk'
 import type { Failure, FileTransfer } from '../../common/bridge'
-import { copyPhoto, isReadError } from './copy'
+import { copyPhoto, failedStream } from './copy'
 import { failed, log } from './log'
 
 const OK = { message: 'ok' } as const
@@ -24,8 +24,7 @@ export async function copyData({ originPath, savePath }: FileTransfer, job: disk
   try {
     await copyPhoto(originPath, savePath, job)
   } catch (error) {
-    const side = isReadError(error, originPath) ? 'readStream' : 'writeStream'
-    if (!job.signal?.aborted) return failed(`copyData ${side} error`, error)
+    if (!job.signal?.aborted) return failed(`copyData ${failedStream(error, originPath)} error`, error)
     log('copyData albumCancelImport')
   }
   log('copyData writeStream close')

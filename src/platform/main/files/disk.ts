@@ -31,6 +31,13 @@ export async function stat(path: string): Promise<FileFacts | undefined> {
   }
 }
 
+/** Also through links, mounts, and names that differ in case only. */
+export async function isSameFile(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([one, other].map((path) => fs.stat(path, { bigint: true }).catch(() => undefined)))
+  // Some network drives give every file the number 0.
+  return !!a?.ino && a.ino === b?.ino && a.dev === b.dev
+}
+
 export async function list(folder: string): Promise<FolderEntry[]> {
   const entries = (await fs.readdir(folder)).map(async (name) => {
     const path = `${folder}/${name}`
@@ -93,11 +100,12 @@ export async function md5(path: string, range?: ByteRange, job?: Job): Promise<s
   return hash.digest('hex')
 }
 
-export async function copy(from: string, to: string, { keepExisting, keepTimes }: CopyOptions = {}, job?: Job) {
+export async function copy(from: string, to: string, options: CopyOptions & { flush?: boolean } = {}, job?: Job) {
+  const { keepExisting, keepTimes, flush } = options
   const { atime, mtime } = await fs.stat(from)
   await makeFolder(dirname(to))
   await completeFile(to, async (temporary) => {
-    await fs.writeFile(temporary, readChunks(from, {}, job))
+    await fs.writeFile(temporary, readChunks(from, {}, job), { flush })
     if (keepTimes) await fs.utimes(temporary, atime, mtime)
     if (keepExisting && (await stat(to))) throw failure('EEXIST', `${to} exists already`)
   })
@@ -116,9 +124,19 @@ export async function rename(from: string, to: string) {
     await fs.rename(from, to)
   } catch (error) {
     if (codeOf(error) !== 'EXDEV') throw error
-    await copy(from, to, { keepTimes: true })
+    // Two mounts of one folder count as two drives, and lead to the same file.
+    if (await isSameFile(from, to)) return
+    await copy(from, to, { keepTimes: true, flush: true })
+    await flushFolder(dirname(to))
     await fs.rm(from)
   }
+}
+
+/** Has the drive store the folder's new names now, so that they outlast a power cut. Not every system can. */
+async function flushFolder(path: string) {
+  const folder = await fs.open(path).catch(() => undefined)
+  await folder?.sync().catch(() => {})
+  await folder?.close()
 }
 
 export const remove = (path: string, recursive = false) => fs.rm(path, { recursive, force: true })

@@ -1,0 +1,36 @@
+/** Puts right what a program that ended during a move, copy or split has left: rows whose files have never come. */
+import { withoutScheme } from '@/platform/common/local-address'
+import * as disk from '@/platform/main/files/disk'
+import { pathsOf, type AlbumRow } from '../../common/rows'
+import type { AlbumDatabase } from '../dao/album-database'
+import type { PendingEdit } from '../dao/pending-edits'
+import { hasSameContent } from './copy'
+import { failed } from './log'
+
+export async function settleEdits(database: AlbumDatabase): Promise<void> {
+  const { pending } = database
+  for (const edit of pending.latestFirst()) {
+    try {
+      const [row] = await database.items('_id = ? AND original_data = ?', edit._id, edit.original_data)
+      // Without such a row, the edit was never stored, or the item has gone on since.
+      if (!row || (await hasArrived(database, row, edit))) pending.confirm(edit)
+      else await pending.undo(edit)
+    } catch (error) {
+      failed(`settleEdits error. id: [${edit._id}], error`, error)
+    }
+  }
+  pending.save()
+}
+
+async function hasArrived(database: AlbumDatabase, row: AlbumRow, edit: PendingEdit): Promise<boolean> {
+  const source = withoutScheme(edit.oldFilePath)
+  const target = pathsOf(row).originUrl
+  if (!(await disk.stat(target))) return false
+  if (!(await disk.stat(source))) return true
+  if (!(await hasSameContent(source, target))) return false
+  // Between two drives, a move copies the file first and then removes the source. It got no further than that.
+  const before = edit.former.find(({ _id, columns }) => _id === row._id && columns)
+  const isLeftOver = before && !(await database.otherItemAt({ ...row, ...before.columns }))
+  if (isLeftOver) await disk.rename(source, target)
+  return true
+}
