@@ -13,7 +13,10 @@ export interface Failure {
 
 /** The first failure among the files of a move, copy or split. The other rows have their files. */
 export interface RowFailure extends Failure {
-  /** These rows are as before the edit, or deleted if it made them: the sync service must not be told of them. */
+  /**
+   * These rows are as before the edit, or deleted if it made them, by the next start at the latest. The sync service must
+   * not be told of them.
+   */
   undoneIds?: number[]
 }
 

@@ -170,6 +170,18 @@ test('a photo stays when nothing can take its place', async () => {
   expect(allRows()).toEqual(before)
 })
 
+test('an edit that the database refuses to undo is undone at the next start', async () => {
+  const before = allRows()
+  const { updateData } = await dao.moveMetas(toTrip(2))
+  const unblock = block(updateData[0]!)
+  database.exec(`CREATE TRIGGER refusal BEFORE UPDATE ON AlbumFront BEGIN SELECT RAISE(FAIL, 'full'); END`)
+  expect(await call('movesData', { updateData, customSavePath: saveDir })).toMatchObject([{ undoneIds: [2] }])
+  database.exec('DROP TRIGGER refusal')
+  unblock()
+  await startAgain()
+  expect(allRows()).toEqual(before)
+})
+
 test('an item that is moved onto itself is copied when both are kept, and never replaces itself', async () => {
   const request = { params: toTrip(8), data: [row(8)], type: 'move' as const }
   expect(await dao.moveMetasReplaceAll(request)).toMatchObject({ updateData: [] })

@@ -3,11 +3,13 @@
  * rows were before, so that a file that fails leaves no row pointing at nothing. It is kept on the disk too: a program that
  * ends in between finds it at its next start.
  */
+import { errorText } from '@/base/common/error-text'
 import type { RowValues } from '@/data/main/sqlite-database'
 import { openRunNote } from '@/platform/main/run-note'
 import type { EditedRow } from '../../common/requests'
 import type { AlbumRow } from '../../common/rows'
 import type { AlbumDatabase } from './album-database'
+import { log } from './log'
 
 interface FormerRow {
   _id: number
@@ -91,20 +93,27 @@ export class PendingEdits {
     if (Date.now() - this.#savedAt > NOTE_AGE_MS) this.save()
   }
 
-  /** Resolves with the ids of the rows that are as they were before the edit. */
+  /**
+   * Resolves with the ids of the rows that are as they were before the edit. Where the database refuses that, as on a full
+   * disk, they will be at the next start.
+   */
   async undo(row: EditedItem): Promise<number[]> {
     const key = keyOf(row)
-    const former = this.#edits.get(key)?.former
-    if (!former) return []
-    await this.#database.transaction(async () => {
-      for (const { _id, columns } of former) {
-        if (columns) await this.#database.updateItem(_id, columns)
-        else await this.#database.delete('AlbumFront', _id, '_id')
-      }
-    })
-    this.#edits.delete(key)
-    this.#undone.add(key)
+    const former = this.#edits.get(key)?.former ?? []
+    try {
+      if (former.length) await this.#database.transaction(() => this.#restore(former))
+      if (this.#edits.delete(key)) this.#undone.add(key)
+    } catch (error) {
+      log(`undo error. id: [${row._id}], error: [${errorText(error)}]`, 'error')
+    }
     return former.map(({ _id }) => _id)
+  }
+
+  async #restore(rows: FormerRow[]) {
+    for (const { _id, columns } of rows) {
+      if (columns) await this.#database.updateItem(_id, columns)
+      else await this.#database.delete('AlbumFront', _id, '_id')
+    }
   }
 
   save() {

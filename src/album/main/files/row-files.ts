@@ -73,10 +73,7 @@ function forEachRow(
         pending.confirm(row)
       } catch (error) {
         failures.push(failed(step(row), error))
-        await pending.undo(row).then(
-          (ids) => ids.forEach((id) => undoneIds.add(id)),
-          (cause) => failed(`undo error. id: [${row._id}], error`, cause),
-        )
+        for (const id of await pending.undo(row)) undoneIds.add(id)
       }
     }
     pending.save()
