@@ -4,12 +4,13 @@ import { CELL } from '../qnotetable/class-names'
 import { isCaretInNoteBlock, removeBookmarks, setCaretAfter, setCaretAtEnd } from '../shared/caret'
 import { clipboardCopyHandler } from '../shared/copy-handler'
 import { isCaretInFontDecoration } from '../shared/decoration-caret'
-import { closest, isText, matches, previousElementSibling } from '../shared/dom'
+import { closest, isText, matches } from '../shared/dom'
 import { fire, later, sendTask } from '../shared/events'
 import { limitPastedText } from '../shared/limits'
 import { escapeHtml } from '../shared/markup'
 import { cleanPastedHtml } from '../shared/pasted-html'
 import { leaveEmptyDecoration, restyleForDecoration, takesLook } from './decoration-paste'
+import { pasteLines } from './line-paste'
 import { addPasteCommand } from './paste-command'
 import { TablePasteHelper } from './table-paste'
 
@@ -80,23 +81,13 @@ function pasteHtml(editor: Editor, html: string, isInserIntoQnoteFont: boolean) 
   const content = xml && isInserIntoQnoteFont ? restyleForDecoration(editor, xml) : xml
   fire(editor, 'QnoteContextChange', { action: 'Paste' })
   removeBookmarks(editor)
-  if (content) editor.insertContent(content, { qnoteinsert: true, paste: true })
-  if (content?.startsWith('<ul') || content?.startsWith('<ol')) removeReplacedItem(editor)
+  if (content && !pasteLines(editor, content, dom!.querySelector<HTMLElement>('[data-copy-from]')?.dataset))
+    editor.insertContent(content, { qnoteinsert: true, paste: true })
   report(editor, PasteKind.Rich)
   later(editor, 0, () => {
     settleCaret(editor)
     fire(editor, 'resizeDivider')
   })
-}
-
-/** The engine puts a list's items before an empty one instead of in its place. */
-function removeReplacedItem(editor: Editor) {
-  const item = closest(editor.selection.getRng().startContainer, 'li')
-  const last = item && editor.dom.isEmpty(item) && previousElementSibling(item, 'li')
-  if (!last) return
-  item.remove()
-  editor.selection.select(last, true)
-  editor.selection.collapse()
 }
 
 /** Typing goes on behind a pasted table, and in the format of pasted text. */

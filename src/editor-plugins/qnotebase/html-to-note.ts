@@ -1,11 +1,22 @@
 /** Answers `HtmlToQnoteXml`: pasted or dropped HTML becomes note XML that can be inserted at the caret. */
 import type { Editor } from 'hugerte'
 import { ACTIVE_ELEMENTS } from '../shared/active-content'
-import { closest, CONFIG_BLOCK, findAll, MARKER, textNodesOf, TITLE_BLOCK, TRANSIENT, unwrap } from '../shared/dom'
+import {
+  closest,
+  CONFIG_BLOCK,
+  findAll,
+  MARKER,
+  rename,
+  textNodesOf,
+  TITLE_BLOCK,
+  TRANSIENT,
+  unwrap,
+} from '../shared/dom'
 import { listen, log } from '../shared/events'
 import { parseInert, parseNoteXml } from '../shared/markup'
 import { COPIED_BLOCKS } from '../shared/note-html-exporter'
 import { QnoteXmlConverter } from './converter/qnote-xml-converter'
+import { keepShownLines } from './converter/shown-lines'
 
 /** A button's label and what a form holds are text like any other. A note has one title and one configuration, and keeps its own. */
 const NEVER_PASTED = [
@@ -38,6 +49,12 @@ function prepare(editor: Editor, html: string, isIntoDecoration = false): HTMLEl
   for (const element of findAll(wrapper, NEVER_PASTED)) element.remove()
   for (const text of textNodesOf(wrapper)) if (text.data.includes('\n') && isPreformatted(text)) breakLines(text)
   findAll(wrapper, 'code').forEach(unwrap)
+  for (const list of findAll(wrapper, 'menu')) rename(list, 'ul')
+  for (const dropDown of findAll(wrapper, 'select')) {
+    // The page shows only the option that was chosen.
+    dropDown.replaceWith(` ${(dropDown as HTMLSelectElement).selectedOptions[0]?.text ?? ''} `)
+  }
+  keepShownLines(wrapper)
   if (isIntoDecoration) for (const marker of findAll(wrapper, MARKER)) marker.remove()
   return wrapper
 }

@@ -2,12 +2,13 @@
 import { errorText } from '@/base/common/error-text'
 import { writeClipboard } from '@/base/clipboard'
 import type { Editor } from 'hugerte'
-import { closest, getAttr, isElement, TITLE_BLOCK } from './dom'
+import { closest, FILLER, getAttr, isElement, TITLE_BLOCK } from './dom'
 import { log, showMessage } from './events'
 import { escapeHtml, parseInert } from './markup'
 import { NoteHtmlExporter } from './note-html-exporter'
 import { loadXHR } from './pictures'
 import { getInnerText } from './plain-text'
+import { endOf, rangeBetween } from './points'
 
 const COPIED_TEXT = '复制成功'
 /** Nothing on the screen shows that one of these was copied. */
@@ -47,6 +48,7 @@ export class clipboardCopyHandler {
       content = shell
     }
     wrapper.append(content)
+    markBrokenLines(wrapper, range)
     return wrapper
   }
 
@@ -78,6 +80,18 @@ export class clipboardCopyHandler {
     this.editor.copySuccessText = COPIED_TEXT
   }
 }
+
+/** Where a copy of several lines begins or ends within one, a paste joins that end to the line at the caret. */
+function markBrokenLines({ dataset }: HTMLElement, range: Range) {
+  const [first, last] = [range.startContainer, range.endContainer].map((node) => closest(node, 'p, li'))
+  if (first === last) return
+  const start = { node: range.startContainer, offset: range.startOffset }
+  const end = { node: range.endContainer, offset: range.endOffset }
+  if (first && holdsText(rangeBetween({ node: first, offset: 0 }, start))) dataset.brokenStart = ''
+  if (last && holdsText(rangeBetween(end, endOf(last)))) dataset.brokenEnd = ''
+}
+
+const holdsText = (range: Range) => Boolean(range.toString().replaceAll(FILLER, ''))
 
 /** The clipboard takes a picture only as PNG, and refuses other bytes under that label. */
 async function asPng(picture: Blob): Promise<Blob> {

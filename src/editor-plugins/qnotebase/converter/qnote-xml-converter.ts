@@ -27,6 +27,8 @@ export class QnoteXmlConverter {
   private readonly styles: StyleFilter
   private readonly result = parseInert('')
   private hasParagraph = false
+  /** The container whose edge was passed last: text that follows opens a paragraph, in its style. */
+  private passedEdge: Element | undefined
   private isIntoDecoration = false
 
   constructor(
@@ -68,6 +70,7 @@ export class QnoteXmlConverter {
     else if (isListTag(element)) this.takeList(element)
     else if (element.matches('img')) this.takePicture(element)
     else if (element.matches('br')) this.addParagraph()
+    else if (element.matches('hr')) this.passedEdge = element
     else this.visitChildren(element)
   }
 
@@ -107,10 +110,10 @@ export class QnoteXmlConverter {
   }
 
   private takeContainer(container: HTMLElement) {
-    const { firstChild, nextSibling } = container
-    if (!firstChild || startsLine(firstChild)) this.addParagraph(container)
+    if (!container.firstChild) this.addParagraph(container)
+    this.passedEdge = container
     this.visitChildren(container)
-    if (nextSibling && startsLine(nextSibling) && this.budget.canParseContinue) this.addParagraph(container)
+    this.passedEdge = container
   }
 
   /** A table too many leaves its text. */
@@ -159,16 +162,18 @@ export class QnoteXmlConverter {
 
   /** Before the first block, text stays bare: it joins the line at the caret. */
   private appenInlineElmToP(node: Node) {
-    if (!this.budget.canAppendToRes(node)) return
     const last = this.result.lastElementChild
-    const isBare = !last || (!this.hasParagraph && isInlineTag(last))
-    if (isBare) this.result.append(node)
-    else if (last.matches('p')) last.append(node)
-    else if (node.textContent!.trim() || isElement(node)) this.addParagraph(last).append(node)
+    const isBare = !this.passedEdge && (!last || (!this.hasParagraph && isInlineTag(last)))
+    const isInLine = isBare || (!this.passedEdge && last!.matches('p'))
+    if (!isInLine && isText(node) && !/[^ \t\r\n\f]/.test(node.data)) return
+    if (!this.budget.canAppendToRes(node)) return
+    const line = isBare ? this.result : isInLine ? last! : this.addParagraph(this.passedEdge ?? last!)
+    line.append(node)
   }
 
   private addParagraph(styledLike?: Element): HTMLElement {
     this.hasParagraph = true
+    this.passedEdge = undefined
     const style = this.styles.filterTextStyle(styledLike?.getAttribute('style') ?? null)
     return this.result.appendChild(this.create('p', { style }))
   }
@@ -195,11 +200,4 @@ function cutBefore(node: Node, run: HTMLElement): HTMLElement {
   const piece = run.cloneNode() as HTMLElement
   piece.append(range.extractContents())
   return piece
-}
-
-/** An inline element around blocks is dissolved, and those blocks open their own paragraphs. */
-function startsLine(node: Node): boolean {
-  if (node.nodeType === Node.COMMENT_NODE) return Boolean(node.nextSibling && startsLine(node.nextSibling))
-  if (isElement(node) && node.querySelector(BLOCK_SELECTOR)) return isInlineTag(node) && startsLine(node.firstChild!)
-  return isInlineTag(node) && (isText(node) || isCustomInlineElement(node) || node.hasChildNodes())
 }

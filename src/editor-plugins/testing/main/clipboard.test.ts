@@ -52,6 +52,18 @@ test.each([
     '<dl><dt>a</dt><dd>b</dd></dl><form>c<pre>d\ne</pre></form>',
     '<p>a</p><p>b</p><p>c</p><p>d</p><p>e</p>',
   ],
+  [
+    'lines that begin with other tags',
+    '<p>a</p><p><a name="x"></a>b</p><p><sup>1</sup> c</p><p>&nbsp;</p>d<hr>e',
+    '<p>a</p><p>b</p><p>1 c</p><p>&nbsp;</p><p>d</p><p>e</p>',
+  ],
+  [
+    'lines of a style sheet',
+    '<a href="https://a.example/" style="display: block">a</a><p>b <span style="display: block">c</span>d</p>' +
+      '<x-card style="display: block">e</x-card><div style="display: flex"><i>f</i><b>g</b></div>',
+    '<p><a href="https://a.example/">a</a></p><p>b</p><p>c</p><p>d</p><p>e</p><p><em>f</em> <strong>g</strong></p>',
+  ],
+  ['a drop-down', 'a<select><option>b<option selected>c</select>d', 'a c d'],
   ['active content', 'a<script>b</script><style>c</style><a href="javascript:d" onclick="e">f</a>', 'a<a>f</a>'],
   ['a table in a list item', '<ul><li>a<table><td>b<td>c</ul>', '<ul><li>a b c</li></ul>'],
   ['a stray end tag', '<p>a</p></div><p>b</p>', '<p>a</p><p>b</p>'],
@@ -139,12 +151,17 @@ test('what is copied reads as text, and comes back as it was', async () => {
   expect(await content()).toBe(note)
 })
 
+const todo = (text: string) => `<todo-item done="false">${text}</todo-item>`
 const table = '<qnote-table filename="t"><table-tr><table-td>a</table-td></table-tr></qnote-table>'
 
 test.each([
   ['several lines in an item', '<ul><li>[milk<br>eggs<br>bread]</li></ul>'],
   ['a word in an item', '<qnote-todo><todo-item done="true">a [b] c</todo-item></qnote-todo>'],
   ['a nested list', '<ol><li>[a<ul><li>b</li></ul></li><li>c]</li></ol>'],
+  ['the end of a line and the start of the next', '<p>a[b</p><ul><li>c</li></ul><p>d]e</p>'],
+  ['a list and a line in it', '<ul><li>a[b</li><li>c</li></ul><p>d]e</p>'],
+  ['parts of to-dos', `<qnote-todo>${todo('a[b')}${todo('c')}${todo('d]e')}</qnote-todo>`],
+  ['a note that ends in a list', '<p>[a</p><ol><li>b]</li></ol>'],
   ['a note that is full', `<p>[${'字'.repeat(9994)}</p>${table.repeat(5)}<p>b]</p>`],
 ])('%s comes back whole after a cut', async (_name, note) => {
   const withoutFiles = async () => (await content()).replace(/filename="[^"]*"/g, 'filename="t"')
@@ -155,6 +172,18 @@ test.each([
   await press('Control+x', 'Control+v')
   await expect.poll(withoutFiles).toBe(note.replace(/[[\]]/g, ''))
   expect(await messages()).toEqual([])
+})
+
+test('to-dos are pasted where the caret is in a list', async () => {
+  await load('<qnote-todo><todo-item done="true">[x</todo-item><todo-item done="false">y]</todo-item></qnote-todo>')
+  await press('Control+c')
+  await load(`<qnote-todo>${todo('a^b')}</qnote-todo>`)
+  await press('Control+v')
+  const pasted = `<todo-item done="true">x</todo-item>${todo('y')}`
+  expect(await content()).toBe(`<qnote-todo>${todo('a')}${pasted}${todo('b')}</qnote-todo>`)
+  await load('<ul><li>a^b</li></ul>')
+  await press('Control+v')
+  expect(await content()).toBe('<ul><li>a</li><li>x</li><li>y</li><li>b</li></ul>')
 })
 
 test('a copy that fails says so', async () => {

@@ -1,0 +1,81 @@
+/**
+ * A paste of several lines into the middle of one. The engine puts to-do items behind the whole item, and keeps the ends
+ * of a copy apart from the text at the caret, even where the copy began or ended within a line.
+ */
+import type { Editor } from 'hugerte'
+import { setCaret, setCaretAtEnd } from '../shared/caret'
+import { closest, FILLER, findAll, indexOfNode, isText, matches, moveChildren } from '../shared/dom'
+import { parseNoteXml } from '../shared/markup'
+import { endOf, rangeBetween } from '../shared/points'
+
+const LINE = 'body > p, li'
+const LIST = 'ul, ol, dl'
+const ENDS_IN_LINE = 'p, ul, ol, qnote-todo'
+const LIST_IN_CONTENT = ':scope > :is(ul, ol, qnote-todo)'
+
+/** Answers false when the engine can do it. */
+export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {}): boolean {
+  const [brokenStart, brokenEnd] = ['brokenStart' in copy, 'brokenEnd' in copy]
+  const content = parseNoteXml(xml)
+  const holdsList = Boolean(content.querySelector(LIST_IN_CONTENT))
+  const isList = holdsList && content.childNodes.length === 1
+  const findLine = () => {
+    const line = closest(editor.selection.getRng().startContainer, LINE)
+    if (line?.matches('li')) return isList || (holdsList && line.matches('body > * > li')) ? line : null
+    return brokenStart || brokenEnd ? line : null
+  }
+  if (!findLine()) return false
+  if (!editor.selection.isCollapsed()) editor.execCommand('Delete')
+  const line = findLine()
+  if (!line) return false
+
+  // The content goes into an empty line between the two halves. Lists among other blocks don't fit into an item.
+  const { startContainer, startOffset } = editor.selection.getRng()
+  const rest = copyOfLine(line)
+  rest.append(rangeBetween({ node: startContainer, offset: startOffset }, endOf(line)).extractContents())
+  const breaksList = line.matches('li') && !isList
+  const slot = breaksList ? editor.dom.create('p') : copyOfLine(line)
+  slot.append(editor.dom.create('br'))
+  const [head, tail] = breaksList ? [line.parentElement!, line.parentElement!.cloneNode() as HTMLElement] : [line, rest]
+  if (breaksList) tail.append(rest, ...findAll(head, ':scope > li').slice(indexOfNode(line) + 1))
+  head.after(slot, tail)
+  setCaret(editor, slot)
+  editor.insertContent(xml, { qnoteinsert: true, paste: true })
+
+  // The engine puts to-do items as a list of their own into the empty one, and other items beside it.
+  const items = findAll(slot, `:scope > :is(${LIST}) > li`)
+  if (items.length) slot.replaceWith(...items)
+  else if (isEmpty(slot)) slot.remove()
+  if (!line.matches('dl > li')) for (const item of items) item.removeAttribute('class')
+
+  // The engine may have joined neighbouring lists, so the ends of the content are found by the two halves.
+  const lines = findAll(editor.getBody(), LINE)
+  const [first, last] = [lines[lines.indexOf(line) + 1]!, lines[lines.indexOf(rest) - 1]!]
+  if (matches(content.lastChild, ENDS_IN_LINE)) setCaretAtEnd(editor, isText(last.lastChild) ? last.lastChild : last)
+  if (brokenEnd) join(last, rest)
+  else if (isEmpty(rest) && !rest.contains(editor.selection.getNode())) removeLine(rest)
+  if (brokenStart) join(line, first)
+  else if (isEmpty(line)) removeLine(line)
+  return true
+}
+
+function copyOfLine(line: Element): HTMLElement {
+  const copy = line.cloneNode() as HTMLElement
+  copy.removeAttribute('vid')
+  return copy
+}
+
+const isEmpty = (line: Element) =>
+  !line.textContent.replaceAll(FILLER, '').trim() && !line.querySelector('img, [data-qnote-tag]')
+
+function join(line: Element, next: Element) {
+  if (matches(line.lastChild, 'br')) line.lastChild!.remove()
+  moveChildren(next, line)
+  removeLine(next)
+}
+
+function removeLine(line: Element) {
+  const list = line.closest(LIST)
+  line.remove()
+  if (list && !list.firstElementChild) list.remove()
+}
