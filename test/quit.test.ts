@@ -60,13 +60,10 @@ test('a dead page is told to the user, and no longer holds the quit back', async
   program = await Program.start()
   await send('QUIT_FLAG_CHANGE')
   await program.page.goto('chrome://crash').catch(() => {})
-  const question = async () => {
-    const pages = await program.browser.pages()
-    const titles = await Promise.all(pages.map((page) => page.title().catch(() => '')))
-    return pages[titles.indexOf('Quor汀岚坊')]
-  }
-  await until(question, 'the crash dialog')
-  await (await question())!.locator('button::-p-text(退出)').click()
+  // On a busy computer the question comes in a browser of its own.
+  await until(() => program.shown('dialogs', 0), 'the crash dialog')
+  expect(await program.shown('dialogs', 0, 'buttons')).toEqual(['退出', '重新加载'])
+  await program.ask(['shown', 'dialogs', 0, 'answer'], 0)
   expect(await program.exited).toBe(0)
 })
 
