@@ -5,7 +5,7 @@ import { engineContentStyle, hugerte } from './engine'
 import { NOTE_PLUGINS, pluginStyles } from './plugins'
 import { prepareSchema, SCHEMA_OPTIONS } from './schema'
 import { caretPosition } from './shared/caret'
-import { noticeMissedEnds } from './shared/composition'
+import { keepWordsOffSelectedBlocks, noticeMissedEnds } from './shared/composition'
 import { listen } from './shared/events'
 import { registerNoteOptions, type NoteOptions } from './shared/options'
 import { keepStoredForm } from './stored-form'
@@ -57,6 +57,7 @@ function prepare(editor: Editor) {
   })
   keepStoredForm(editor)
   noticeMissedEnds(editor)
+  keepWordsOffSelectedBlocks(editor)
   listen(editor, 'getCaretPosition', (event) => (event.caretPosition = caretPosition(editor)))
   // Messages are the host's business.
   editor.on('OpenNotification', ({ notification }) => notification.close())

@@ -59,6 +59,18 @@ test('an input method replaces everything, also between blocks', async () => {
   expect(await content()).toBe(`${UNKNOWN}<p>a</p>${UNKNOWN}`)
 })
 
+test('a selected block takes neither letters nor a composed word, and stays selected', async () => {
+  const note = '<p>a</p><qnote-divider type="line" size="1" vcolor="red"></qnote-divider><p>b</p>'
+  await load(note)
+  await frame.click('.plugin-divider')
+  await type('x')
+  await compose('你好')
+  await compose('吗')
+  expect(await content()).toBe(note)
+  await press('Delete')
+  expect(await content()).toBe('<p>a</p><p>b</p>')
+})
+
 test('a format that is chosen before the note was clicked adds nothing to it', async () => {
   await page.evaluate((xml) => probe.open(xml), `${HEAD}<p>a</p>`)
   await run('Bold')
