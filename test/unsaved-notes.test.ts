@@ -5,7 +5,7 @@ import { startWithNotes } from './notes-program.ts'
 let notes: Awaited<ReturnType<typeof startWithNotes>>
 beforeAll(async () => {
   notes = await startWithNotes((database) => {
-    for (const guid of ['gone', 'missing', 'locked'])
+    for (const guid of ['gone', 'missing', 'closed', 'locked'])
       putRow(database, 'Note', { guid, contentNote: '<p>one</p><p>two</p>', deleted: 1, noteBookGuid: '0' })
   })
 })
@@ -19,10 +19,13 @@ async function openNote(guid: string) {
   const { page } = notes.program
   await page.evaluate(`location.hash = '/note/editor?guid=${guid}'`)
   await page.waitForSelector('.note-editor [role=toolbar]', { visible: true })
-  const frame = await (await page.$('.note-editor iframe'))!.contentFrame()
+  const editingFrame = async () => (await page.$('.note-editor iframe'))!.contentFrame()
+  const frame = await editingFrame()
   await frame.locator('p::-p-text(two)').click()
   await page.keyboard.press('End')
-  return { page, paragraphs: () => frame.$$eval('body > p', (found) => found.map((each) => each.textContent)) }
+  const paragraphs = async () =>
+    (await editingFrame()).$$eval('body > p', (found) => found.map((each) => each.textContent))
+  return { page, paragraphs }
 }
 
 test('a note whose row is gone says so, and keeps the text on the screen until it is left', async () => {
@@ -47,6 +50,22 @@ test('a note whose content has gone takes no keys until it is back, with what wa
   await expect.poll(paragraphs).toEqual(['theirs', 'two mine'])
   expect(stored('missing')).toMatch(/<p>theirs<\/p><p>two mine<\/p>$/)
   await page.waitForSelector('[role=alert]', { hidden: true })
+})
+
+test('a quit shows the edit that its note has refused after it was left, until the user is done with it', async () => {
+  const { page, paragraphs } = await openNote('closed')
+  notes.database.exec(`CREATE TRIGGER full BEFORE UPDATE ON Note BEGIN SELECT RAISE(ABORT, 'disk is full'); END`)
+  await page.keyboard.type(' mine')
+  await page.click('.note-editor__back')
+  await page.waitForSelector('.note-editor', { hidden: true })
+  notes.database.exec('DROP TRIGGER full')
+  await notes.service.notes.setState('closed', 'encrypted', false)
+  await notes.program.shown('tray', 'menu', 1, 'click')
+  await page.waitForSelector('[role=alert]::-p-text(can’t be edited here anymore)')
+  expect(await paragraphs()).toEqual(['one', 'two mine'])
+  await page.locator('button::-p-text(Cancel)').click()
+  await page.locator('.note-editor__back').click()
+  await page.waitForSelector('.note-editor', { hidden: true })
 })
 
 test('"Save and exit" exits when the text is stored, and asks again while it is not', async () => {

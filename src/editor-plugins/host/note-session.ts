@@ -8,7 +8,7 @@ import { answered } from '@/notes/api/client'
 import { noteApi } from '@/notes/api/note-api'
 import { localData } from '@/notes/cache/local-data'
 import { unsavedEdits } from '@/notes/cache/unsaved-edits'
-import { NoteObstacle, obstacleTo, type Obstacle } from '@/notes/common/obstacles'
+import { NoteObstacle, obstacleTo, refusesEdits, type Obstacle } from '@/notes/common/obstacles'
 import type { Note, Resource } from '@/notes/common/records'
 import type { NoteEditor } from '@/notes/editor-link'
 import { createBlankNote } from '@/notes/services/create-note'
@@ -71,7 +71,9 @@ export class NoteSession {
 
   /** Without a guid, a new note. Rejects for a note that can't be edited here, which then stays untouched. */
   async open(guid?: string) {
-    const note = guid ? await this.fetch(guid) : createBlankNote({ dirty: 0 })
+    const note = guid
+      ? await this.fetch(guid).catch((error) => this.unsavedNote(guid, error))
+      : createBlankNote({ dirty: 0 })
     if (this.editor.removed) return
     this.store.SET_ACTIVE_NOTE(note)
     const resources = deepCopy(note.resources ?? [])
@@ -83,20 +85,22 @@ export class NoteSession {
       addedResources: {},
     })
     this.show(note)
+    if (guid && localData.unsavedEdit(guid)) await this.isEditable()
   }
 
   /**
    * Waits for uploads and recordings, and for the last save. Resolves with false, and stays, when the row doesn't take
-   * that save and the user hasn't been told yet: then the text can only be copied.
+   * that save and the user hasn't been told yet: then the text can only be copied. After that it is given up.
    */
   async leave({ mayStay = false } = {}): Promise<boolean> {
     if (!this.shown) return true
     const { guid } = this.shown
+    const told = this.obstacle.value
     readWithUnfinishedWord(this.editor)
     sendTrackingIfNoteChange(this.store.currentNote)
     await saveNoteTaskBeforeLeave({ isNeedGetContent: true })
-    if (mayStay && !this.obstacle.value && this.hasUnsavedText() && !(await this.isEditable())) return false
-    if (this.obstacle.value === 'gone') unsavedEdits.forget(guid)
+    if (mayStay && !told && this.hasUnsavedText() && !(await this.isEditable())) return false
+    if (refusesEdits(told) && told === this.obstacle.value) localData.forgetEdit(guid)
     this.shown = undefined
     this.setObstacle(undefined)
     this.editor.execCommand('stopQnoteAudio')
@@ -111,6 +115,13 @@ export class NoteSession {
     this.editor.remove()
   }
 
+  /** An edit that its note hasn't taken is shown whatever keeps the note from opening, so that it can be copied. */
+  private unsavedNote(guid: string, reason: unknown): Note {
+    const edit = localData.unsavedEdit(guid)
+    if (!edit) throw reason
+    return { ...findNoteByGuid(guid), ...edit }
+  }
+
   private async fetch(guid: string): Promise<Note> {
     if (!findNoteByGuid(guid)) for (const found of await getSingeNoteService(guid)) this.store.ADD_NEW_NOTE_LIST(found)
     const listed = findNoteByGuid(guid)
@@ -123,8 +134,10 @@ export class NoteSession {
   /** Asks the row itself, which a sync may have changed without the page's knowledge. */
   async isEditable(): Promise<boolean> {
     const { guid } = this
-    if (!guid || isWeb) return true
-    this.setObstacle(obstacleTo(await answered(noteApi.findNote(guid)), this.store.isUnlocked(guid)))
+    // A note that couldn't be inserted yet has no row.
+    if (!guid || unsavedEdits.isNew(guid)) return true
+    if (isWeb) this.followSync()
+    else this.setObstacle(obstacleTo(await answered(noteApi.findNote(guid)), this.store.isUnlocked(guid)))
     return !this.obstacle.value
   }
 

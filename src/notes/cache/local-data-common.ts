@@ -37,6 +37,8 @@ export abstract class LocalDataCommon {
   abstract getVireZuzaStatus(guids: string[]): Promise<SyncStatus[]>
   /** The note as the user left it, while the database or the cloud still has an older text. */
   abstract unsavedEdit(guid: string): Note | undefined
+  /** Gives up an edit that the note doesn't take any more. */
+  abstract forgetEdit(guid: string): void
 
   findNote(guid: string): Note | undefined {
     return this.notes.find((note) => note.guid === guid)

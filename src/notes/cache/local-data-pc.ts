@@ -31,6 +31,10 @@ export class LocalDataPC extends LocalDataCommon {
     return edit?.content === undefined ? undefined : edit
   }
 
+  forgetEdit(guid: string) {
+    unsavedEdits.forget(guid)
+  }
+
   override addTag(tag: Tag) {
     super.addTag(tag)
     const record = { ...tag }

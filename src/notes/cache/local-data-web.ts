@@ -39,6 +39,13 @@ export class LocalDataWeb extends LocalDataCommon {
     return note?.dirty && note.content !== undefined && note.content !== note.originContent ? note : undefined
   }
 
+  forgetEdit(guid: string) {
+    const note = this.findNote(guid)
+    if (!note?.inCloud) return
+    const { contentDigest, content } = note.inCloud
+    Object.assign(note, textOf(note.inCloud), { contentDigest, originContent: content })
+  }
+
   override mergeNoteListToLocalData(notes: Note[], replace = false) {
     this.#sparingChanges(() => super.mergeNoteListToLocalData(notes, replace))
   }

@@ -4,6 +4,7 @@
  */
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
+import { eventBus } from '@/base/event-bus'
 import { holdQuit } from '@/state/hold-quit'
 import { $message } from '@/ui-kit/feedback/message'
 import { noteApi } from '../api/note-api'
@@ -34,6 +35,10 @@ class UnsavedEdits {
     return this.#notes.get(guid)?.fields
   }
 
+  isNew(guid: string): boolean {
+    return Boolean(this.#notes.get(guid)?.isNew)
+  }
+
   /** An edit of the text names its `base`. */
   saveNote(fields: Note, { base, isNew }: Pick<UnsavedNote, 'base' | 'isNew'> = {}) {
     const earlier = this.#notes.get(fields.guid)
@@ -51,7 +56,7 @@ class UnsavedEdits {
     return this.write()
   }
 
-  /** For a note that is gone, once the user has been shown what can't be saved any more. */
+  /** Once the user has been shown what can't be saved any more. */
   forget(guid: string) {
     this.#notes.delete(guid)
     this.#letQuit()
@@ -63,12 +68,19 @@ class UnsavedEdits {
    */
   write(): Promise<void> {
     if (this.#isEmpty()) return Promise.resolve()
-    this.#releaseQuit ??= holdQuit('save notes', () => this.write())
+    this.#releaseQuit ??= holdQuit('save notes', () => this.#writeBeforeQuit())
     this.#nextAttempt ??= this.#attempt.then(() => {
       this.#nextAttempt = undefined
       return (this.#attempt = this.#writeAll())
     })
     return this.#nextAttempt
+  }
+
+  /** The question that follows then stands over the text that it is about, which the user may have left long ago. */
+  async #writeBeforeQuit() {
+    await this.write()
+    const refused = [...this.#notes.values()].find(({ isRefused }) => isRefused)
+    if (refused) eventBus.emit('go-to-route', `/note/editor?guid=${encodeURIComponent(refused.fields.guid)}`)
   }
 
   #isEmpty = () => this.#notes.size === 0 && this.#inTurn.length === 0

@@ -16,6 +16,10 @@ export function obstacleTo(note: Judged | undefined, isUnlocked = false): Obstac
   return note.deleted === BINNED ? 'binned' : undefined
 }
 
+/** Only its user can still save what was typed into such a note, by copying it. The other obstacles keep the edit, or end. */
+export const refusesEdits = (obstacle?: Obstacle) =>
+  obstacle === 'gone' || obstacle === 'newer' || obstacle === 'locked'
+
 /** False for a note of a newer format than this program knows. */
 export const isKnownNote = (syncProtocolVersion: NoteRecord['syncProtocolVersion']) =>
   Number(syncProtocolVersion ?? 0) <= NOTE_SYNC_PROTOCOL_VERSION

@@ -164,12 +164,36 @@ test.each([0, -1])('an edit outlives the deletion of its note elsewhere (deleted
   expect(inCloud()).toMatchObject({ deleted: 1, content: 'precious' })
 })
 
-test('a text that has got a newer format elsewhere is left alone', async () => {
+test.each([
+  ['got a newer format', { syncProtocolVersion: 101 }, { syncProtocolVersion: 100 }],
+  ['been encrypted', { encryptType: 1 }, { encryptType: 0 }],
+])(
+  'an edit of a note that has %s elsewhere is kept here, and merged in once the note takes it',
+  async (_, change, end) => {
+    await openStored()
+    await type('<p>old</p><p>mine</p>')
+    cloud.notes.write({ guid: 'n', content: '<new-element/>', ...change })
+    warning.mockClear()
+    await doSaveAllService()
+    await doSaveAllService()
+    expect(inCloud()).toMatchObject({ content: '<new-element/>', ...change })
+    expect([warning.mock.calls.length, hasUnsentChanges()]).toEqual([1, true])
+    expect(localData.unsavedEdit('n')).toMatchObject({ content: '<p>old</p><p>mine</p>' })
+    cloud.notes.write({ guid: 'n', content: '<p>theirs</p><p>old</p>', ...end })
+    await getLastestSyncData()
+    await doSaveAllService()
+    expect(inCloud()!.content).toMatch(/<p>theirs<\/p><p>old<\/p><p>mine<\/p>$/)
+  },
+)
+
+test('once the user has seen a refused edit, the note is as the cloud has it', async () => {
   await openStored()
   await type('mine')
-  cloud.notes.write({ guid: 'n', content: '<new-element/>', syncProtocolVersion: 101 })
+  cloud.notes.write({ guid: 'n', content: 'theirs', encryptType: 1 })
   await doSaveAllService()
-  expect(inCloud()).toMatchObject({ content: '<new-element/>', syncProtocolVersion: 101 })
+  localData.forgetEdit('n')
+  await doSaveAllService()
+  expect([inCloud()!.content, hasUnsentChanges()]).toEqual(['theirs', false])
 })
 
 test('the open note is brought up to date before the next key', async () => {

@@ -7,7 +7,7 @@ import { localData } from '../cache/local-data'
 import { mergedText } from '../cache/merged-text'
 import { PURE_FIELDS } from '../cache/pure-note'
 import type { Chunk, GoneRecords } from '../common/cloud-sync'
-import { obstacleTo } from '../common/obstacles'
+import { obstacleTo, refusesEdits } from '../common/obstacles'
 import { isSameText, NOTE_SYNC_PROTOCOL_VERSION, SyncType, textOf } from '../common/records'
 import type { Note, SyncedRecord } from '../common/records'
 import { getPulledUpdateCount, setLastUpdateCount } from '../constants'
@@ -112,11 +112,14 @@ async function mergeVersions(theirs: Note) {
   // As it is now, with what was typed while the content was fetched.
   const ours = localData.findNote(theirs.guid)
   if (!ours) return
-  const base = ours.inCloud ?? { ...ours, content: ours.originContent }
+  const base = { ...(ours.inCloud ?? ours), content: ours.originContent }
   const changed = PURE_FIELDS.filter((field) => ours[field] !== base[field]).map((field) => [field, ours[field]])
-  // The editor tells why a note that is locked now, or of a newer format, can't take the edit, and goes on showing it.
-  const isTheirs = isSameText(base, ours) || obstacleTo(theirs, useNoteStore().isUnlocked(theirs.guid))
-  const text = isTheirs
+  const isEdited = !isSameText(base, ours)
+  if (isEdited && refusesEdits(obstacleTo(theirs, useNoteStore().isUnlocked(theirs.guid)))) {
+    // The edit stays here with the text that it started from, to be copied, or merged once the note takes it.
+    return replaceNote({ ...ours, ...theirs, ...Object.fromEntries(changed), dirty: 1, inCloud })
+  }
+  const text = !isEdited
     ? { ...textOf(inCloud), contentDigest: theirs.contentDigest }
     : mergedText(ours.guid, { base, edit: ours, stored: inCloud })
   const marks = { originContent: inCloud.content, contentLoaded: true, needUpdate: !isSameText(text, ours) }

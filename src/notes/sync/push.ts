@@ -11,10 +11,12 @@ import { PURE_FIELDS } from '../cache/pure-note'
 import { ALREADY_EXISTS, noRecords, RECORD_KINDS } from '../common/cloud-sync'
 import type { ByKind, CombinedUpload, DeleteSet, Receipt, RecordKind } from '../common/cloud-sync'
 import type { UploadedNote, UploadReply, UploadSet } from '../common/cloud-sync'
+import { obstacleTo, refusesEdits } from '../common/obstacles'
 import { BINNED, ERASED, SyncType, type Note, type SyncedRecord } from '../common/records'
 import { getLastUpdateCount, setUpdateCountAfterWrite } from '../constants'
 import { byGuid, guidsOf } from '../list-helpers'
 import { isNotEmptyNote } from '../services/empty-notes'
+import { useNoteStore } from '../store/note-store'
 import { refreshLocalDataToStore } from './publish'
 import { getLastestSyncData } from './pull'
 
@@ -31,7 +33,7 @@ let lastPush: Promise<void> = Promise.resolve()
 // The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
 if (isWeb) {
   addEventListener('beforeunload', (event) => {
-    if (!Object.keys(unsentChanges().parts).length) return
+    if (!Object.keys(unsentChanges().parts).length && !localData.notes.some(isRefused)) return
     void doSaveAllService()
     event.preventDefault()
   })
@@ -45,7 +47,11 @@ export function doSaveAllService(): Promise<void> {
 async function push() {
   for (let tries = 0; tries < MAX_TRIES; tries++) {
     const { parts, removeNoteInUpdateGuids } = unsentChanges()
-    if (!Object.keys(parts).length) return
+    if (!Object.keys(parts).length) {
+      const isNews = tries > 0 && localData.notes.some(isRefused)
+      if (isNews) break
+      return
+    }
     const outcome = await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids)
     if (outcome === 'sent') return
     if (outcome === 'failed') break
@@ -57,6 +63,12 @@ async function push() {
     if (!isPulled) break
   }
   $message.warning('操作失败')
+}
+
+/** The note was locked elsewhere, or got a newer format, before its edit was uploaded. */
+function isRefused({ guid, inCloud }: Note): boolean {
+  if (!inCloud || !localData.unsavedEdit(guid)) return false
+  return refusesEdits(obstacleTo(inCloud, useNoteStore().isUnlocked(guid)))
 }
 
 function unsentChanges() {
@@ -82,7 +94,7 @@ export function getSyncUpdateDataFromLocalData() {
   const changed = <T extends SyncedRecord>(records: T[]) => deepCopy(records.filter(({ dirty }) => dirty))
 
   const resources = changed(localData.resources)
-  for (const note of changed(localData.notes)) {
+  for (const note of changed(localData.notes.filter((note) => !isRefused(note)))) {
     // The cache keeps a note's resources apart from it; a note that holds only a picture isn't empty.
     const own = resources.filter(({ noteGuid, deleted }) => noteGuid === note.guid && deleted !== BINNED)
     if (note.updateSequenceNum) updateData.notes.push(uploadForm(note))
