@@ -6,6 +6,11 @@ import { eventsOfRow } from './stored-content'
 
 afterAll(() => void vi.unstubAllEnvs())
 
+const dayGivenATime = (id: string) =>
+  ['UID:a', 'DTSTART;VALUE=DATE:20270301', 'RRULE:FREQ=DAILY;COUNT=2', 'END:VEVENT', 'BEGIN:VEVENT', 'UID:a']
+    .concat('DTSTART;TZID=Europe/Paris:20270302T100000', `RECURRENCE-ID${id}`)
+    .join('\n')
+
 describe.each(['Asia/Shanghai', 'America/Los_Angeles', 'Europe/Paris', 'Pacific/Kiritimati'])(
   'on a computer in %s',
   (zone) => {
@@ -25,6 +30,18 @@ describe.each(['Asia/Shanghai', 'America/Los_Angeles', 'Europe/Paris', 'Pacific/
         'DTSTART;VALUE=DATE:20200101\nRRULE:FREQ=MONTHLY;BYMONTHDAY=1',
         ['03-01T00', '04-01T00'],
       ],
+      [
+        'a whole day stays excluded, also when it is named by its midnight',
+        'DTSTART;VALUE=DATE:20270301\nRRULE:FREQ=DAILY;COUNT=3\nEXDATE;TZID=Europe/Paris:20270302T000000',
+        ['03-01T00', '03-03T00'],
+      ],
+      ['a whole day that was given a time shows once', dayGivenATime(';VALUE=DATE:20270302'), ['03-02T09', '03-01T00']],
+      [
+        'the same, named by its midnight',
+        dayGivenATime(';TZID=Europe/Paris:20270302T000000'),
+        ['03-02T09', '03-01T00'],
+      ],
+      ['the same, in UTC', dayGivenATime(':20270301T230000Z'), ['03-02T09', '03-01T00']],
     ])('%s', (_, lines, expected) => {
       vi.stubEnv('TZ', zone)
       const row = { localId: 'a', accountURL: 'c', content: `BEGIN:VEVENT\n${lines}\nEND:VEVENT` }

@@ -2,7 +2,7 @@
 import { DAY_MINUTES, DAY_MS, MINUTE_MS } from '../../../common/dates.ts'
 import type { Reminder } from '../../../common/records.ts'
 import { alertBefore, calendarFields, FIXED_FIELDS, type OutsideCalendar, type OutsideEvent } from '../records.ts'
-import { instantOf } from '../wall-time.ts'
+import { basicForm, instantOf, wallTime } from '../wall-time.ts'
 import { contentLines, unescapeText, type ContentLine } from './content-lines.ts'
 
 interface Component {
@@ -16,7 +16,19 @@ const DATE_LENGTH = 8
 /** One record for each VEVENT, in the order of the text. */
 export function parseIcal(text: string, calendar: Partial<OutsideCalendar> = {}): OutsideEvent[] {
   const shared = { ...FIXED_FIELDS, ...calendarFields(calendar), visible: calendar.visible, accountName: 'caldav' }
-  return eventComponents(text).map((component) => ({ ...shared, ...readEvent(component) }))
+  const components = eventComponents(text)
+  const series = components.filter((component) => !lastLine(component, 'RECURRENCE-ID'))
+  const uidsOfWholeDays = new Set(series.filter(isAllDay).map((component) => lastLine(component, 'UID')?.value))
+  return components.map((component) => ({ ...shared, ...readEvent(component, uidsOfWholeDays) }))
+}
+
+const lastLine = ({ lines }: Component, name: string) => lines.findLast((line) => line.name === name)
+
+const firstTime = ({ lines }: Component) => lines.find(({ name }) => name === 'DTSTART' || name === 'DTEND')
+
+function isAllDay(component: Component): boolean | undefined {
+  const first = firstTime(component)
+  return first && first.value.length <= DATE_LENGTH
 }
 
 function eventComponents(text: string): Component[] {
@@ -41,13 +53,14 @@ function eventComponents(text: string): Component[] {
   return complete
 }
 
-function readEvent({ lines, triggers }: Component): OutsideEvent {
-  const last = (name: string) => lines.findLast((line) => line.name === name)
+function readEvent(component: Component, uidsOfWholeDays: Set<string | undefined>): OutsideEvent {
+  const { lines, triggers } = component
+  const last = (name: string) => lastLine(component, name)
   const text = (name: string) => last(name) && unescapeText(last(name)!.value)
 
-  const first = lines.find(({ name }) => name === 'DTSTART' || name === 'DTEND')
-  const allDay = first && first.value.length <= DATE_LENGTH
-  const timezone = (!allDay && first?.parameters.TZID) || 'UTC'
+  const uid = last('UID')?.value
+  const allDay = isAllDay(component)
+  const timezone = (!allDay && firstTime(component)?.parameters.TZID) || 'UTC'
 
   function instant(line: ContentLine | undefined, value = line?.value ?? '') {
     // A day is the same everywhere, whichever zone its line names.
@@ -55,13 +68,21 @@ function readEvent({ lines, triggers }: Component): OutsideEvent {
     return instantOf(value, line?.parameters.TZID || (value.endsWith('Z') ? 'UTC' : timezone))
   }
 
+  /** Names an occurrence of the series. One of whole days may also be named by its midnight. */
+  function slot(line: ContentLine, value = line.value) {
+    if (!uidsOfWholeDays.has(uid)) return instant(line, value)
+    if (!value.endsWith('Z')) return instantOf(value.slice(0, DATE_LENGTH), 'UTC')
+    const clock = instantOf(basicForm(wallTime(instantOf(value, 'UTC'), timezone)), 'UTC')
+    // When nothing tells the zone, its midnight is less than half a day away.
+    return Math.round(clock / DAY_MS) * DAY_MS
+  }
+
   const dtStart = instant(last('DTSTART'))
   const duration = last('DURATION')
   const length = duration ? durationMinutes(duration.value) * MINUTE_MS : allDay ? DAY_MS : 0
   const excluded = lines
     .filter(({ name }) => name === 'EXDATE')
-    .flatMap((line) => line.value.split(',').map((value) => instant(line, value)))
-  const uid = last('UID')?.value
+    .flatMap((line) => line.value.split(',').map((value) => slot(line, value)))
   const recurrence = last('RECURRENCE-ID')
   const id = recurrence ? `${uid}${recurrence.value}` : uid
 
@@ -82,7 +103,7 @@ function readEvent({ lines, triggers }: Component): OutsideEvent {
     ...(recurrence && {
       recurrenceId: recurrence.value,
       seriesMasterId: uid,
-      originalInstanceTime: instant(recurrence),
+      originalInstanceTime: slot(recurrence),
     }),
   }
 }
