@@ -1,12 +1,16 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { getChilds } from '../../common/occurrences'
 import { compareEvent } from './compare'
 import { format as formatGoogle, mergeUpdate, requestBodies } from './google-events'
-import { format, reverseFormat } from './graph-events'
+import { format, reverseFormat, type GraphEvent } from './graph-events'
 import { formatRule, reverseFormatRule } from './graph-rules'
+import { startsInOwnZone } from './own-zone'
 import type { EventRow, OutsideCalendar } from './records'
 import { eventsOfRow } from './stored-content'
 
 const START = Date.parse('2023-03-01T02:00Z')
+
+beforeEach(() => void vi.stubEnv('TZ', 'Asia/Shanghai'))
 
 test.each([
   ['FREQ=DAILY;INTERVAL=2', { type: 'daily', interval: 2 }],
@@ -14,7 +18,7 @@ test.each([
   ['FREQ=MONTHLY;BYMONTHDAY=15;COUNT=10', { type: 'absoluteMonthly', dayOfMonth: 15 }],
   ['FREQ=MONTHLY;BYMONTHDAY=-1', { type: 'absoluteMonthly', dayOfMonth: 31 }],
   ['FREQ=MONTHLY;BYDAY=1MO', { type: 'relativeMonthly', index: 'first', daysOfWeek: ['monday'] }],
-  ['FREQ=MONTHLY;BYDAY=-1FR;UNTIL=20231231T020000Z', { type: 'relativeMonthly', index: 'last' }],
+  ['FREQ=MONTHLY;BYDAY=-1FR;UNTIL=20231231T155900Z', { type: 'relativeMonthly', index: 'last' }],
   ['FREQ=YEARLY', { type: 'absoluteYearly', month: 3, dayOfMonth: 1 }],
 ])('%s goes to Graph and back', (rule, pattern) => {
   const recurrence = reverseFormatRule(rule, START)
@@ -28,6 +32,30 @@ test.each([
 ])("Graph's %s pattern with an index", (type, rule) => {
   const pattern = { type, interval: 1, index: 'first', daysOfWeek: ['sunday'] }
   expect(formatRule({ pattern, range: { type: 'noEnd', startDate: '2023-03-05' } })).toBe(rule)
+})
+
+test.each([
+  ['a day that ends after midnight UTC', { type: 'daily' }, '2027-01-05T01', '2027-01-04', '2027-01-06', '5 6 7'],
+  [
+    'in winter time',
+    { type: 'absoluteMonthly', dayOfMonth: 15 },
+    '2027-09-15T16',
+    '2027-09-15',
+    '2027-11-15',
+    '15 15 15',
+  ],
+])('an Exchange series has its last occurrence: %s', (_, pattern, start, startDate, endDate, days) => {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  const shown = (event: GraphEvent) =>
+    getChilds([format(event, { source: 'exchange' })], 0, Date.parse('2028-01-01'), startsInOwnZone)
+      .map(({ dtStart }) => new Date(dtStart).getUTCDate())
+      .join(' ')
+  const time = { dateTime: `${start}:00:00`, timeZone: 'UTC' }
+  const recurrence = { pattern: { interval: 1, ...pattern }, range: { type: 'endDate', startDate, endDate } }
+  const event = { id: 'a', start: time, end: time, recurrence }
+  expect(shown(event)).toBe(days)
+  const sentBack: GraphEvent = JSON.parse(reverseFormat(format(event, {})).content)
+  expect(shown(sentBack)).toBe(days)
 })
 
 test('an event goes to the form of Graph and back', () => {

@@ -58,7 +58,7 @@ export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, lo
     timezone: event.timezone || (event.isAllDay ? 'UTC' : DEFAULT_ZONE),
     dtStart,
     dtEnd: graphInstant(event.end),
-    rule: event.recurrence ? formatRule(event.recurrence, dtStart) : '',
+    rule: event.recurrence ? formatRule(event.recurrence, event.isAllDay ? undefined : dtStart) : '',
     hasAlarm: event.isReminderOn,
     reminderList: event.isReminderOn ? [alertBefore(event.reminderMinutesBeforeStart ?? 0)] : [],
   }

@@ -1,7 +1,8 @@
 /** Between recurrence rules ("FREQ=WEEKLY;BYDAY=MO") and the recurrence records of Microsoft Graph. */
+import { DAY_MS } from '../../common/dates.ts'
 import { WEEKSTRARR } from '../../common/recurrence/rule.ts'
 import { ruleStrToObj, type DisplayRule } from '../../common/recurrence/rule-text.ts'
-import { basicForm, utcDate, wallTime } from './wall-time.ts'
+import { basicForm, instantOf, utcDate, wallTime } from './wall-time.ts'
 
 interface Pattern {
   type?: string
@@ -38,9 +39,15 @@ export function reverseFormatRule(text: string, start: number): GraphRecurrence 
   const { COUNT, UNTIL } = rule
   const range: Range = { startDate: utcDate(start), type: 'noEnd' }
   if (COUNT) Object.assign(range, { type: 'numbered', numberOfOccurrences: COUNT })
-  else if (UNTIL)
-    Object.assign(range, { type: 'endDate', endDate: UNTIL.replace(/^(\d{4})(\d\d)(\d\d).*/, '$1-$2-$3') })
+  else if (UNTIL) Object.assign(range, { type: 'endDate', endDate: lastDate(UNTIL, start) })
   return { pattern: { interval: rule.INTERVAL, ...patternOf(rule, new Date(start)) }, range }
+}
+
+/** Graph gets the start in UTC, and counts the days there. */
+function lastDate(until: string, start: number): string {
+  const end = instantOf(until, 'UTC')
+  // The end of a local day may lie in UTC's next one, which would bring one more occurrence.
+  return utcDate(until.includes('T') ? start + Math.floor((end - start) / DAY_MS) * DAY_MS : end)
 }
 
 function patternOf({ FREQ, BYDAY, BYMONTHDAY, num, weekly }: DisplayRule, start: Date): Partial<Pattern> {
@@ -57,14 +64,14 @@ function patternOf({ FREQ, BYDAY, BYMONTHDAY, num, weekly }: DisplayRule, start:
   return index ? { type: 'relativeMonthly', index, daysOfWeek: [dayName(weekly)] } : {}
 }
 
-/** `start` is the series' own, and gives UNTIL its time of day. */
+/** `start` is the series' own. A series of whole days needs none. */
 export function formatRule({ pattern, range }: GraphRecurrence, start?: number): string {
   // "The second Sunday of May" is every twelfth month's second Sunday, which the expansion can follow.
   const interval = pattern.interval * (pattern.type === 'relativeYearly' ? 12 : 1)
   const parts = [`FREQ=${frequencyOf(pattern)}`]
   if (interval > 1) parts.push(`INTERVAL=${interval}`)
   if (range.type === 'numbered') parts.push(`COUNT=${range.numberOfOccurrences}`)
-  if (range.type === 'endDate') parts.push(`UNTIL=${basicForm(range.endDate)}T${untilTime(range, start)}00Z`)
+  if (range.type === 'endDate') parts.push(`UNTIL=${endOfLastDate(range, start)}`)
   return parts.join(';')
 }
 
@@ -86,7 +93,13 @@ function frequencyOf({ type, daysOfWeek = [], index = '', dayOfMonth }: Pattern)
   }
 }
 
-/** The range's dates are local ones. A morning in the east is the day before in UTC, and is over by midnight. */
-function untilTime({ startDate }: Range, start?: number): string {
-  return start && utcDate(start) >= startDate ? basicForm(wallTime(start, 'UTC')).slice(9, 13) : '0000'
+/**
+ * The range has the dates of the series' own zone, which Graph doesn't name. So the days are counted from the start, in
+ * the computer's zone, by which the series is expanded.
+ */
+function endOfLastDate({ startDate, endDate = '' }: Range, start?: number): string {
+  if (start === undefined) return `${basicForm(endDate)}T000000Z`
+  const end = new Date(start)
+  end.setDate(end.getDate() + (Date.parse(endDate) - Date.parse(startDate)) / DAY_MS)
+  return `${basicForm(wallTime(end.setHours(23, 59, 0, 0), 'UTC'))}Z`
 }

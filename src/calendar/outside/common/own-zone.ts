@@ -11,14 +11,13 @@ import { basicForm, instantOf, wallTime } from './wall-time.ts'
 /** Any time of a day, in any zone, lies this close to the computer's noon of that day. */
 const MARGIN_MS = 2 * DAY_MS
 
-/** Graph doesn't tell a series' zone; the one in the record is only a default. */
+/** Graph doesn't tell a series' zone, and the one in the record is only a default: the computer's own is likelier. */
 const zoneOf = ({ allDay, source, timezone }: EventRecord) =>
-  isSet(allDay) ? 'UTC' : source === 'exchange' ? undefined : timezone
+  isSet(allDay) ? 'UTC' : (source !== 'exchange' && timezone) || 'system'
 
 export function startsInOwnZone(start: number, event: EventRecord, lower: number, upper: number): number[] {
+  if (!event.rule) return [start]
   const zone = zoneOf(event)
-  if (!event.rule || !zone) return occurrenceStarts(start, event, lower, upper)
-
   const { COUNT, UNTIL = Infinity } = ruleFormat(event.rule) ?? {}
   const last = COUNT ? upper : Math.min(upper, Math.max(UNTIL, start))
   const [from, to] = [lower - MARGIN_MS, last + MARGIN_MS]
