@@ -6,9 +6,10 @@ import { DAY_MS } from '../../common/dates.ts'
 import { isSet, type EventRecord } from '../../common/records.ts'
 import { occurrenceStarts } from '../../common/recurrence/create-instances.ts'
 import { ruleFormat } from '../../common/recurrence/rule.ts'
-import { basicForm, instantOf, wallTime } from './wall-time.ts'
+import { daysOfRule, isForeignRule } from './rule-days.ts'
+import { basicForm, instantOf, utcDate, wallTime } from './wall-time.ts'
 
-/** Any time of a day, in any zone, lies this close to the computer's noon of that day. */
+/** Any time of a day, in any zone, lies this close to the computer's noon or UTC's midnight of that day. */
 const MARGIN_MS = 2 * DAY_MS
 
 /** Graph doesn't tell a series' zone, and the one in the record is only a default: the computer's own is likelier. */
@@ -23,11 +24,16 @@ export function startsInOwnZone(start: number, event: EventRecord, lower: number
   const [from, to] = [lower - MARGIN_MS, last + MARGIN_MS]
   if (start > last || lower > last) return []
 
-  // The general expansion finds the days. It runs in the computer's zone, where no change of the clocks moves a noon to another day.
-  const [firstDay, clock] = wallTime(start, zone).split('T')
-  const firstNoon = new Date(`${firstDay}T12:00`).getTime()
-  return occurrenceStarts(firstNoon, { rule: event.rule.replace(/UNTIL=[^;]*/, '') }, from, to)
-    .filter((noon) => noon >= from && noon <= to)
-    .map((noon) => (noon === firstNoon ? start : instantOf(basicForm(`${wallTime(noon).slice(0, 10)}T${clock}`), zone)))
+  const [firstDay = '', clock] = wallTime(start, zone).split('T')
+  return daysIn(firstDay, event.rule.replace(/UNTIL=[^;]*/, ''), from, to)
+    .map((day) => (day === firstDay ? start : instantOf(basicForm(`${day}T${clock}`), zone)))
     .filter((each) => each <= last)
+}
+
+function daysIn(firstDay: string, rule: string, from: number, to: number): string[] {
+  const isIn = (time: number) => time >= from && time <= to
+  if (isForeignRule(rule)) return daysOfRule(Date.parse(firstDay), rule, from, to).filter(isIn).map(utcDate)
+  // The general expansion runs in the computer's zone, where no change of the clocks moves a noon to another day.
+  const noons = occurrenceStarts(new Date(`${firstDay}T12:00`).getTime(), { rule }, from, to)
+  return noons.filter(isIn).map((noon) => wallTime(noon).slice(0, 10))
 }
