@@ -22,7 +22,7 @@ test.each([
   ['the hundredth day, and the last one', '2027-04-10', 'FREQ=YEARLY;BYYEARDAY=100,-1'],
 ])('%s', (_, start, rule) => {
   const expected: string[] = []
-  const occurrences = ICAL.Recur.fromString(rule).iterator(ICAL.Time.fromString(start))
+  const occurrences = ICAL.Recur.fromString(rule).iterator(ICAL.Time.fromDateString(start))
   for (let next = occurrences.next(); next && next.toUnixTime() * 1000 < END; next = occurrences.next())
     expected.push(next.toString())
   expect(expected.length).toBeGreaterThan(1)

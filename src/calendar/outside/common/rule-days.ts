@@ -11,7 +11,7 @@ const WEEK_MS = 7 * DAY_MS
 export function isForeignRule(text: string): boolean {
   const { FREQ = '', BYDAY, BYMONTHDAY, BYSETPOS, BYMONTH, BYYEARDAY, BYWEEKNO } = ruleParts(text)
   const namesDays = (FREQ === 'DAILY' || FREQ === 'YEARLY') && (BYDAY || BYMONTHDAY)
-  return FREQ in PERIODS && Boolean(namesDays || BYSETPOS || BYMONTH || BYYEARDAY || BYWEEKNO)
+  return Object.hasOwn(PERIODS, FREQ) && Boolean(namesDays || BYSETPOS || BYMONTH || BYYEARDAY || BYWEEKNO)
 }
 
 /** The first day counts, whether or not the rule names it. The lower bound saves work and is no filter. */
