@@ -10,13 +10,14 @@ import { callDao } from '../database'
 /** Undefined when the database gives no answer. */
 export const readAllEvents = () => readEventsInParts((query) => callDao('queryEvents', query))
 
-/** A list for which the database gives no answer stays as it is. */
-export async function pullDataToLocal() {
-  if (isWeb) return
+/** A list for which the database gives no answer stays as it is. Tells whether both have been read. */
+export async function pullDataToLocal(): Promise<boolean> {
+  if (isWeb) return true
   const [calendars, events] = await Promise.all([callDao('queryCalendars'), readAllEvents()])
   cachedLists.calendars = calendars ?? cachedLists.calendars
   cachedLists.events = events ?? cachedLists.events
   announceChange()
+  return Boolean(calendars && events)
 }
 
 /** After an upload: reads again the events that had no cloud id. The reminders of notes never get one. */

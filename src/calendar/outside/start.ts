@@ -8,7 +8,10 @@ import { accountCrypto } from './store/account-crypto'
 import { caldavDB, webTables } from './store/caldav-db'
 import { syncList } from './sync-list'
 
+const RETRY_MS = 5000
+
 let opening: Promise<void> | undefined
+let retry: ReturnType<typeof setTimeout> | undefined
 
 async function open() {
   await webTables?.openDb()
@@ -21,7 +24,7 @@ async function open() {
   await caldavData.setCaldavData()
 }
 
-/** Never rejects. After a failure the next call tries again: the sync service may not have made its tables yet. */
+/** Never rejects. After a failure it tries again by itself: the sync service may not have made its tables yet. */
 export function openOutsideCalendars(): Promise<void> {
   if (!cachedLists.caldavData) {
     cachedLists.caldavData = caldavData
@@ -31,5 +34,7 @@ export function openOutsideCalendars(): Promise<void> {
   return (opening ??= open().catch((error) => {
     opening = undefined
     logFailure('The outside calendars are not loaded')(error)
+    clearTimeout(retry)
+    retry = setTimeout(openOutsideCalendars, RETRY_MS)
   }))
 }
