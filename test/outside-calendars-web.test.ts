@@ -75,7 +75,8 @@ test('Radicale: from the login page to the stored events', async ({ skip }) => {
 
 test('Feishu is read in two steps; a broken server takes no event away, and a new login goes on', async () => {
   const { cloud, page } = web
-  for (let n = 0; n < 450; n++) cloud.caldav.events.set(`a&${n}.ics`, n ? sampleIcal('Old', 1e12) : 'BEGIN:VEVENT\v')
+  for (let n = 0; n < 450; n++)
+    cloud.caldav.events.set(`a&${n}.ics`, n ? sampleIcal('Old', 1e12) : 'BEGIN:VEVENT\v\ufffe\ud800')
   await goTo('account-caldav')
   await page.locator('input[aria-label=服务器地址]').click()
   await page.locator('button ::-p-text(飞书)').click()
@@ -186,6 +187,28 @@ describe('Google', () => {
     await sync('google')
     expect(atGoogle(title)).toHaveLength(1)
     expect(await web.run(`return caldavData.events.filter((e) => e.title === '${title}')`)).toHaveLength(1)
+  })
+
+  test('two tabs that sync at once store a new event once', async () => {
+    web.cloud.google.store({
+      id: 'theirs',
+      summary: 'Theirs',
+      start: { date: '2027-03-01' },
+      end: { date: '2027-03-02' },
+    })
+    await web.run(`const changes = await clientOf('google').compareNewAndOld()
+      await Promise.all([caldavDB.handleMany(changes), caldavDB.handleMany(changes)])
+      await caldavData.setCaldavData()`)
+    expect(await web.run(`return caldavData.events.filter((e) => e.title === 'Theirs').length`)).toBe(1)
+  })
+
+  test('an event that was deleted at Google comes back with a change made here', async () => {
+    web.cloud.google.events.delete('theirs')
+    await edit('Theirs', { title: 'Ours' })
+    await expect.poll(pending).toEqual([])
+    expect(atGoogle('Ours')).toHaveLength(1)
+    await web.run(`await calendarCache.deleteEvent(caldavData.events.find((e) => e.title === 'Ours'))`)
+    await expect.poll(() => atGoogle('Ours')).toEqual([])
   })
 
   test('a deleted occurrence stays to be sent until Google has heard of it', async () => {

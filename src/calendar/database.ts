@@ -24,7 +24,16 @@ export function syncCommand(cmd: CallendarMsg, recordIdTable: number[] = [], exd
   return { cmd, moduleId, taskId: 0, recordIdTable, exdata, resMsg: '', resCode: ResCodeEnum.RES_SYNC_ERROR }
 }
 
+const SERVICE_DOWN = '服务异常'
+
+/** A command that finds the service down waits for it; `whenDown` is for callers that would wait for its outcome. */
+export function sendToSyncService(message?: SyncServiceMessage, whenDown?: () => void) {
+  hybridBridge('triggerUpdateMessage', message, (answer) => {
+    if (answer?.msg === SERVICE_DOWN) whenDown?.()
+  })
+}
+
 /** Names `Sync` rows to the service. Its reply doesn't matter: the rows stay until it has uploaded them. */
 export function tellSyncService(cmd: CallendarMsg, syncIds?: number[]) {
-  hybridBridge('triggerUpdateMessage', syncCommand(cmd, syncIds))
+  sendToSyncService(syncCommand(cmd, syncIds))
 }

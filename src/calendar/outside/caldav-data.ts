@@ -99,11 +99,10 @@ class CaldavData implements OutsideCalendars {
 
   /** Deletes the occurrence that begins at `start`. */
   deleteChildEvent(event: OutsideEvent, start: number): void {
-    if (event.source === 'exchange') {
+    if (event.source !== 'google') {
       deleteInGraph(event, event.id!, false)
       return announceChange()
     }
-    if (event.source !== 'google') return
     const series = this.#seriesOf(event)
     // In the web build a changed occurrence is an event of its own.
     if (!series) return this.deleteEvent(event)

@@ -44,6 +44,8 @@ export async function updateInGraph(event: OutsideEvent, isSeries: boolean): Pro
 export function deleteInGraph(event: OutsideEvent, eventId: RecordId, all: boolean) {
   const calendarId = String(event.calendarId)
   eventBus.emit('exchangeRecurrenceEventDelete', { calendarId, eventId, all })
+  // A CalDAV server is only read.
+  if (event.source !== 'exchange') return
   clientOf(event)
     .deleteEvent({ accountURL: calendarId, eventURL: String(eventId) })
     .catch(logFailure('An Exchange event was not deleted'))

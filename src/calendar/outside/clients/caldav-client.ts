@@ -4,6 +4,7 @@ import { eventBus } from '@/base/event-bus'
 import { CALENDAR_LIST_BODY, calendarQueryBody, HOME_SET_BODY, multigetBody } from '../common/caldav-bodies'
 import type { OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
 import { logFailure } from '../helpers'
+import { followed } from './http'
 import { askPrincipal, davHeaders, getHttpData } from './caldav-relay'
 import { xmlToCalendarHomeSetHref, xmlToCurrentUserPrincipalHref, xmlToDisplayNameArr } from './multistatus'
 import { OutsideCalendarClient, type ClientHost } from './outside-calendar-client'
@@ -80,7 +81,7 @@ export class CaldavClient extends OutsideCalendarClient {
     const homeSet = await this.getHomeSetXml(this.#urlOf(principal))
     const href = typeof homeSet === 'string' ? xmlToCalendarHomeSetHref(homeSet) : ''
     // A large service sends each user to a host of their own.
-    const elsewhere = /^https?:\/\//.test(href) ? new URL(href) : undefined
+    const elsewhere = /^https?:\/\//.test(href) ? new URL(followed(href, this.account.syncURL)) : undefined
     if (elsewhere) this.account.syncURL = elsewhere.origin
     this.displaynameUrl = elsewhere?.pathname ?? href
   }

@@ -22,6 +22,7 @@ interface CalendarListEntry {
 const PAGE_SIZE = 2500
 const EVENT_FILE_SUFFIX = '@google.com.ics'
 const NOT_FOUND = 404
+const GONE = 410
 const ID_IN_USE = 409
 
 /** Google lets the sender choose a new event's id. With the same id at every attempt, it can't create the event twice. */
@@ -69,7 +70,7 @@ export class GoogleClient extends OAuthClient {
     ])
   }
 
-  override async insertEvent(row: EventRow, taken: Taken<EventRow>) {
+  override async insertEvent(row: EventRow, taken: Taken<EventRow>): Promise<void> {
     const sent = { ...row, eventURL: chosenId(row) }
     const reply = await this.#create(row)
     // An earlier attempt has arrived after all.
@@ -80,13 +81,15 @@ export class GoogleClient extends OAuthClient {
     if (isResource(reply)) await this.#finish(sent, reply, taken)
   }
 
-  override async updateEvent(row: EventRow, taken: Taken<EventRow>) {
+  override async updateEvent(row: EventRow, taken: Taken<EventRow>): Promise<void> {
     const { body } = parseContent(row.content)
     const url = this.#eventUrl(row)
     const atGoogle = await this.request<GoogleEvent>(url)
     if (isResource(atGoogle)) {
       await this.#finish(row, await this.request(url, 'PUT', mergeUpdate(atGoogle, body), JSON_BODY), taken)
-    } else if (hasStatus(atGoogle, NOT_FOUND) && row.eventURL === chosenId(row)) {
+    } else if (hasStatus(atGoogle, NOT_FOUND) || hasStatus(atGoogle, GONE)) {
+      // It was deleted there, and comes back as a new event with the user's change.
+      if (row.eventURL !== chosenId(row)) return this.insertEvent(row, taken)
       // The insert that got no answer never arrived.
       await this.#finish(row, await this.#create(row), taken)
     }

@@ -23,6 +23,10 @@ async function readText({ body }: Response): Promise<string> {
   return text + decoder.decode()
 }
 
+/** Where a reply leads to. It may not take the credentials from an encrypted connection to a plain one. */
+export const followed = (address: string, from: string) =>
+  /^https:/i.test(from) ? address.replace(/^http:/i, 'https:') : address
+
 /** The status is 0 when no whole answer came. */
 export async function send(url: string, method: string, body: string | undefined, headers: RequestHeaders) {
   try {

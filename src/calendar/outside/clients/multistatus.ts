@@ -7,12 +7,12 @@ import type { ListedCalendar } from './outside-calendar-client'
 const RESPONSES_AT_ONCE = 50
 const ROOT_TAG = /<((?:[\w.-]+:)?multistatus)\b[^>]*>/
 const RESPONSE_END_OR_CDATA = /<\/(?:[\w.-]+:)?response\s*>|<!\[CDATA\[[^]*?(?:\]\]>|$)/g
-/** XML forbids these, yet servers pass them on from the text of an event. */
-// oxlint-disable-next-line no-control-regex
-const CONTROL_CHARACTERS = /[\0-\x08\x0b\x0c\x0e-\x1f]/g
+/** XML forbids these, also as references, yet servers pass them on from the text of an event. */
+const FORBIDDEN_CHARACTERS =
+  /[^\t\n\r -\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]|&#(?:0*(?:[0-8]|1[124-9]|2\d|3[01])|x0*(?:[0-8bcefBCEF]|1[\da-fA-F]|[fF]{3}[efEF]));/gu
 
 function parse(xml: string): Document {
-  const reply = new DOMParser().parseFromString(xml.replace(CONTROL_CHARACTERS, '').trimStart(), 'application/xml')
+  const reply = new DOMParser().parseFromString(xml.replace(FORBIDDEN_CHARACTERS, '').trimStart(), 'application/xml')
   const isSound = reply.documentElement.localName === 'multistatus' && !reply.getElementsByTagName('parsererror').length
   if (!isSound) throw new Error('The CalDAV server sends broken XML')
   return reply

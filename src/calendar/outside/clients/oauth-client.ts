@@ -2,7 +2,7 @@
 import { isJsonObject } from '@/base/common/json'
 import { showToast } from '@/ui-kit/feedback/message'
 import { logFailure } from '../helpers'
-import { FORM_BODY, send, type RequestHeaders } from './http'
+import { followed, FORM_BODY, send, type RequestHeaders } from './http'
 import { OutsideCalendarClient } from './outside-calendar-client'
 
 /** The HTTP status of a refusal, or 0 when the server gave no answer. */
@@ -78,7 +78,7 @@ export abstract class OAuthClient extends OutsideCalendarClient {
   protected async readPages<Page>(url: string, nextUrl: (page: Page) => string | undefined): Promise<Page[]> {
     const pages: Page[] = []
     for (let next: string | undefined = url; next; next = nextUrl(pages.at(-1)!)) {
-      const reply: Page | Failure | string = await this.request<Page>(next)
+      const reply: Page | Failure | string = await this.request<Page>(followed(next, url))
       if (!isResource(reply)) throw new Error(`A listing failed: ${isFailure(reply) ? reply.errorCode : 'no JSON'}`)
       pages.push(reply)
     }

@@ -1,6 +1,8 @@
 /** The timer of the web build. */
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { OutsideAccount } from '../common/records'
+import { CaldavClient } from './caldav-client'
+import { ExchangeClient } from './exchange-client'
 import { OutsideCalendarClient, type ClientHost } from './outside-calendar-client'
 
 vi.mock('@/base/common/build', async (original) => ({ ...(await original()), isWeb: true }))
@@ -56,4 +58,24 @@ test('a manual or deleted account leaves no timer behind', () => {
   deleted.end()
   deleted.reset(900)
   expect(vi.getTimerCount()).toBe(before)
+})
+
+test('no reply leads the credentials from an encrypted connection to a plain one', async () => {
+  vi.useRealTimers()
+  const asked: string[] = []
+  const answer = (url: string) => {
+    if (url.endsWith('/first')) return { value: [], '@odata.nextLink': 'http://graph.example/second' }
+    const home = '<d:calendar-home-set><d:href>http://user.example/home/</d:href></d:calendar-home-set>'
+    return { code: 207, data: `<d:multistatus xmlns:d="DAV:">${home}</d:multistatus>` }
+  }
+  vi.stubGlobal('fetch', (url: string, { body }: { body?: string }) => {
+    asked.push(body ? JSON.parse(body).url : url)
+    return Promise.resolve(new Response(JSON.stringify(answer(url))))
+  })
+  const account = { _id: 1, account: 'ann', syncURL: 'https://dav.example', status: 1 }
+  await new ExchangeClient({ ...account, source: 'exchange' }, {} as ClientHost).getData('https://graph.example/first')
+  await new CaldavClient({ ...account, source: 'caldav' }, {} as ClientHost).getCalendars()
+  expect(asked).toContain('https://user.example/home/')
+  expect(asked.filter((url) => url.startsWith('http:'))).toEqual([])
+  vi.unstubAllGlobals()
 })

@@ -2,11 +2,11 @@
  * What the clients of all providers share: the account, its timer and its sync. On the desktop the sync service reads
  * the providers and keeps the time; in the web build the client does both.
  */
-import { hybridBridge } from '@/base/bridge'
 import { isWeb } from '@/base/common/build'
 import type { SyncServiceMessage } from '@/base/common/sync-messages'
 import { eventBus } from '@/base/event-bus'
 import { isSameId } from '../../common/records'
+import { sendToSyncService } from '../../database'
 import { getRandomInt } from '../../helpers'
 import '../bus-events'
 import { compareCalendar, compareEvent, type SyncChanges } from '../common/compare'
@@ -101,7 +101,7 @@ export abstract class OutsideCalendarClient {
     return turn
   }
 
-  /** The desktop hands the message to the sync service, and waits for its report however long that takes. */
+  /** The desktop hands the message to the sync service, and waits for its report for as long as the service runs. */
   async syncByAccount(message?: SyncServiceMessage): Promise<void> {
     if (!isWeb) return this.#askSyncService(message)
     try {
@@ -170,7 +170,10 @@ export abstract class OutsideCalendarClient {
         if (report?.result === 1) resolve()
         else reject(new Error('The sync service reports a failure'))
       })
-      hybridBridge('triggerUpdateMessage', message)
+      sendToSyncService(message, () => {
+        stop()
+        reject(new Error('The sync service is down'))
+      })
     })
   }
 }

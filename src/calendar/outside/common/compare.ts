@@ -39,5 +39,6 @@ export function compareEvent(
     else if (!twin.synced && (twin.etag !== event.etag || twin.content !== event.content))
       editList.push({ ...event, localId: twin.localId })
   }
-  for (const row of stored) if (!row.synced && !listedByUrl.has(row.eventURL)) deleteList.push(row)
+  const isDouble = (row: EventRow) => row.eventURL && storedByUrl.get(row.eventURL) !== row
+  for (const row of stored) if (!row.synced && (isDouble(row) || !listedByUrl.has(row.eventURL))) deleteList.push(row)
 }

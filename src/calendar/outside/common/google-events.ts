@@ -110,5 +110,7 @@ export function mergeUpdate(atGoogle: GoogleEvent, body: string): string {
     changed.recurrence.push(...(atGoogle.recurrence ?? []).filter((line) => !isRuleLine(line)))
   // The calendar's default reminders are never shown here, so the user can't have removed them.
   if (!changed.reminders && atGoogle.reminders?.useDefault) changed.reminders = atGoogle.reminders
+  // Google hands out an event for some time after its deletion. The user's change brings it back.
+  if (atGoogle.status === 'cancelled') changed.status = 'confirmed'
   return JSON.stringify({ ...atGoogle, ...changed })
 }

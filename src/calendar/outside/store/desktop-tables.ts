@@ -1,9 +1,9 @@
 /** Desktop: the outside calendars' tables, through `caldavDao`. The sync service is told of each change of an account. */
-import { hybridBridge } from '@/base/bridge'
 import { commonLog } from '@/base/common/log'
 import { CallendarMsg } from '@/base/common/sync-messages'
+import { eventBus } from '@/base/event-bus'
 import { Pending, type RecordId } from '../../common/records'
-import { calendarRequests, syncCommand } from '../../database'
+import { calendarRequests, sendToSyncService, syncCommand } from '../../database'
 import type { CaldavOperations, EventChange, ServiceColumns } from '../common/operations'
 import { asListed, type EventRow } from '../common/records'
 import { syncList } from '../sync-list'
@@ -24,10 +24,10 @@ async function required<Name extends keyof CaldavOperations>(name: Name, ...data
   return answer
 }
 
-function command(cmd: CallendarMsg, exdata: RecordId) {
+function command(cmd: CallendarMsg, exdata: RecordId, whenDown?: () => void) {
   const message = syncCommand(cmd, [], String(exdata))
   commonLog(`[Calendar] hybridBridge ${JSON.stringify(message)}`)
-  hybridBridge('triggerUpdateMessage', message)
+  sendToSyncService(message, whenDown)
 }
 
 /** The sync service works out the reminders of a changed event anew, and has none for a deleted one. */
@@ -42,7 +42,8 @@ export const desktopTables = {
   async insertAccount(account) {
     const reply = await required('insertAccount', await accountCrypto.encryptAccount(account))
     syncList.add({ ...account, _id: reply.data._id })
-    command(CallendarMsg.ADD_ACCOUNT, reply.data._id)
+    // The account list waits for the first sync of a new account.
+    command(CallendarMsg.ADD_ACCOUNT, reply.data._id, () => eventBus.emit('CALDAV_EVENT_SYNC_FINISH'))
     return reply
   },
 

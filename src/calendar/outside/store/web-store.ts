@@ -4,7 +4,7 @@ import { settings } from '@/base/common/settings'
 import { isSameId, type RecordId } from '../../common/records'
 import { getOpenId } from '../../helpers'
 import type { SyncChanges } from '../common/compare'
-import type { EventRow, OutsideAccount, OutsideCalendar } from '../common/records'
+import type { EventRow, OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
 import { newLocalId, sha256 } from '../helpers'
 
 /** Every account that logs in with this browser shares the database. `openid` is a digest that tells whose a record is. */
@@ -110,7 +110,8 @@ export class CaldavWebStore {
   handleMany(changes: SyncChanges) {
     return this.handleData(['caldavCalendar', 'caldavEvent'], async (calendars, events) => {
       const { openid } = this
-      for (const calendar of changes.calendarAddList) calendars.add({ ...calendar, openid })
+      // Another tab may have stored the same sync meanwhile.
+      for (const calendar of changes.calendarAddList) calendars.put({ ...calendar, openid })
       for (const { accountURL } of changes.calendarDeleteList) calendars.delete(accountURL)
       for (const calendar of changes.calendarEditList) calendars.put({ ...calendar, openid })
 
@@ -118,7 +119,13 @@ export class CaldavWebStore {
       const pending = new Set(await resultOf(events.index('synced').getAllKeys(IDBKeyRange.lowerBound(1))))
       const ended = new Set(changes.calendarDeleteList.map(({ accountURL }) => accountURL))
       const mayChange = ({ localId, accountURL }: EventRow) => !pending.has(localId) || ended.has(accountURL)
-      await inBatches(changes.eventAddList, (event) => events.add({ ...event, localId: newLocalId() }))
+      const namesakes = await inBatches(
+        changes.eventAddList,
+        ({ eventURL }) => events.index('eventURL').getAll(eventURL!) as IDBRequest<EventRow[]>,
+      )
+      const isNew = ({ accountURL }: ProviderEvent, at: number) =>
+        !namesakes[at]!.some((row) => row.accountURL === accountURL)
+      await inBatches(changes.eventAddList.filter(isNew), (event) => events.add({ ...event, localId: newLocalId() }))
       await inBatches(changes.eventDeleteList.filter(mayChange), ({ localId }) => events.delete(localId))
       await inBatches(changes.eventEditList.filter(mayChange), (row) => events.put(row))
     })
