@@ -146,11 +146,23 @@ FunctionEnd
   Delete /REBOOTOK "$INSTDIR\${name}"
 !macroend
 
-Section
+; Ends the installation when the disk has no room. The failing extraction itself would only name a file.
+!macro CheckSpace
+  SectionGetSize ${PROGRAM_FILES} $0
+  IntOp $0 $0 / 1024
+  ${DriveSpace} $OUTDIR "/D=F /S=M" $1
+  ${If} $1 <= $0
+    MessageBox MB_OK|MB_ICONSTOP "$(^SpaceRequired)$0 MB$\n$(^SpaceAvailable)$1 MB" /SD IDOK
+    Abort
+  ${EndIf}
+!macroend
+
+Section "" PROGRAM_FILES
   SetShellVarContext all
   ; What takes long and may fail, on a full disk for instance, happens while the old program is still in its place.
   RMDir /r "${NEW}"
   SetOutPath "${NEW}"
+  !insertmacro CheckSpace
   File /r "${FILES}/*"
   WriteUninstaller "${NEW}\${UNINSTALLER}"
   ; Links made later on start the program in this folder.

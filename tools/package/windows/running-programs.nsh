@@ -6,21 +6,28 @@
 !define PROCESS_LIST_BYTES 65536
 !define PROCESS_QUERY_LIMITED_INFORMATION 0x1000
 
+Var isConnectServiceRunning
+Var isSyncServiceRunning
+
 !macro Services verb
-  !insertmacro Service${verb} DunmereService
-  !insertmacro Service${verb} quorSyncService
+  !insertmacro Service${verb} DunmereService $isConnectServiceRunning
+  !insertmacro Service${verb} quorSyncService $isSyncServiceRunning
 !macroend
-; "net" waits until the service has done it, and changes nothing where there is no such service.
-!macro ServiceStop name
+; "net" waits until the service has stopped, and fails where it wasn't running.
+!macro ServiceStop name isRunning
   nsExec::Exec '"$SYSDIR\net.exe" stop ${name}'
   Pop $0
+  ${IfThen} $0 == 0 ${|} StrCpy ${isRunning} 1 ${|}
 !macroend
-!macro ServiceStart name
-  nsExec::Exec '"$SYSDIR\net.exe" start ${name}'
-  Pop $0
+; A service that the user has stopped stays so.
+!macro ServiceStart name isRunning
+  ${If} ${isRunning} == 1
+    nsExec::Exec '"$SYSDIR\net.exe" start ${name}'
+    Pop $0
+  ${EndIf}
 !macroend
-!macro ServiceRemove name
-  !insertmacro ServiceStop ${name}
+!macro ServiceRemove name isRunning
+  !insertmacro ServiceStop ${name} ${isRunning}
   nsExec::Exec '"$SYSDIR\sc.exe" delete ${name}'
   Pop $0
 !macroend
