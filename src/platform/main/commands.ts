@@ -13,8 +13,8 @@ export interface RunOptions {
   timeout?: number
   /** Added to this program's own environment. */
   env?: Record<string, string>
-  /** Kill the command when this program ends. Meant for dialogs, whose answer nobody needs then. */
-  endsWithThisProgram?: boolean
+  /** The command shows a dialog. It is killed when this program ends, since nobody needs the answer then. */
+  isDialog?: boolean
   /** How the output's bytes are read; UTF-8 when absent. */
   encoding?: 'utf8' | 'gb18030'
 }
@@ -26,18 +26,19 @@ export function runCommand(program: string, args: string[] = [], options: RunOpt
   const recorded = recordedAnswer(program, args)
   if (recorded !== undefined) return recorded instanceof Error ? Promise.reject(recorded) : Promise.resolve(recorded)
   return new Promise((resolve, reject) => {
-    const { cwd, timeout, endsWithThisProgram } = options
+    const { cwd, timeout, isDialog } = options
     const env = { ...process.env, ...options.env }
     const child = execFile(
       program,
       args,
-      { cwd, timeout, env, encoding: 'buffer', maxBuffer: MAX_OUTPUT, windowsHide: true },
+      // Besides its console, Windows would also hide the first window of the command.
+      { cwd, timeout, env, encoding: 'buffer', maxBuffer: MAX_OUTPUT, windowsHide: !isDialog },
       (error, stdout) => {
         if (error) reject(error)
         else resolve(read(stdout, options))
       },
     )
-    if (endsWithThisProgram) endWithThisProgram(child)
+    if (isDialog) endWithThisProgram(child)
   })
 }
 
@@ -106,8 +107,8 @@ export function runHelperProgram(program: string, args: string[], options: RunOp
 }
 
 /**
- * Starts a program that goes on beside this one, or its stand-in. A console program needs `windowsHide`, or Windows opens
- * a console for it. Without that it would hide another program's first window.
+ * Starts a program that goes on beside this one, or its stand-in. Give console programs `windowsHide`, or Windows opens a
+ * console for them, and no others: it would hide their first window.
  */
 export function startProgram(program: string, args: string[] = [], options: SpawnOptions = {}): ChildProcess {
   const standIn = standInFor(program)

@@ -1,5 +1,6 @@
 /** Makes a folder for the program's data at the very start, and fails with a clear text when nothing can be kept there. */
-import { accessSync, constants, mkdirSync, statfsSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmdirSync, statfsSync } from 'node:fs'
+import { join } from 'node:path'
 import { StartFailure } from './start-failure'
 
 /** With less, neither the browser nor the program's own store can write anything. */
@@ -9,14 +10,17 @@ export function prepareDataFolder(folder: string) {
   try {
     // The data is nobody else's business, and other users of the computer could read it.
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    accessSync(folder, constants.W_OK)
+    // On Windows only a try tells whether this user may write there.
+    rmdirSync(mkdtempSync(join(folder, 'try-')))
   } catch (cause) {
     const { code } = cause as NodeJS.ErrnoException
+    if (code === 'ENOSPC') throw diskFull(folder)
     const message = `Tolvane can't write to its data folder ${folder} (${code}).`
     throw new StartFailure(message, 'data-folder-locked', folder, { cause })
   }
   const { bavail, bsize } = statfsSync(folder)
-  if (bavail * bsize < LEAST_SPACE) {
-    throw new StartFailure(`The disk with Tolvane's data folder ${folder} is full.`, 'data-disk-full', folder)
-  }
+  if (bavail * bsize < LEAST_SPACE) throw diskFull(folder)
 }
+
+const diskFull = (folder: string) =>
+  new StartFailure(`The disk with Tolvane's data folder ${folder} is full.`, 'data-disk-full', folder)

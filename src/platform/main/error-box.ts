@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { appPaths } from './app-paths'
 import { startProgram } from './commands'
 
-const MAC_SCRIPT = ['on run {message}', 'display alert "Tolvane" message message as critical', 'end run']
+const MAC_SCRIPT = ['on run {reason}', 'display alert "Tolvane" message reason as critical', 'end run']
 
 const BOXES: Partial<Record<NodeJS.Platform, (message: string) => ReturnType<typeof startProgram>>> = {
   // The installed program brings it along. A clone is started in a console, which shows the error.

@@ -22,7 +22,7 @@ const DIALOGS: Record<string, (question: PathQuestion) => Promise<string>> = {
     ] as const
     for (const [program, ...args] of commands) {
       try {
-        return await runCommand(program, args, { endsWithThisProgram: true })
+        return await runCommand(program, args, { isDialog: true })
       } catch (error) {
         const { code } = error as { code?: unknown }
         if (code === CANCELLED) return ''
@@ -44,7 +44,7 @@ const DIALOGS: Record<string, (question: PathQuestion) => Promise<string>> = {
       'end run',
     ]
     const args = [...script.flatMap((line) => ['-e', line]), '--', title, name]
-    return runCommand('osascript', args, { endsWithThisProgram: true })
+    return runCommand('osascript', args, { isDialog: true })
   },
 
   win32({ kind, title, name = '' }) {
@@ -57,10 +57,12 @@ const DIALOGS: Record<string, (question: PathQuestion) => Promise<string>> = {
       ...(kind === 'folder'
         ? ['$dialog.Description = $env:DIALOG_TITLE']
         : ['$dialog.Title = $env:DIALOG_TITLE', '$dialog.FileName = $env:DIALOG_FILE']),
-      `if ($dialog.ShowDialog() -eq 'OK') { $dialog.${kind === 'folder' ? 'SelectedPath' : 'FileName'} }`,
+      // Windows puts the windows of a program in the background behind others, unless their owner is always on top.
+      '$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }',
+      `if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.${kind === 'folder' ? 'SelectedPath' : 'FileName'} }`,
     ]
     const values = { DIALOG_TITLE: title, DIALOG_FILE: name }
-    return runPowerShell(script.join('; '), values, { endsWithThisProgram: true })
+    return runPowerShell(script.join('; '), values, { isDialog: true })
   },
 }
 

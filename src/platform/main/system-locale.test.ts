@@ -13,6 +13,7 @@ test.each([
   ['"zh-Hans-DE"', '"zh-Hans_DE"', 'zh-CN', 'DE'],
   ['"zh-Hant-HK"', '"zh-Hant_TW@calendar=roc"', 'zh-TW', 'TW'],
   ['en', '"en_FR"', 'en-US', 'FR'],
+  ['"en-US"', '"en_US@calendar=gregorian;rg=dezzzz"', 'en-US', 'DE'],
 ])('a Mac set to %s and %s speaks %s in %s', async (set, locale, language, country) => {
   vi.resetModules()
   const { pretend } = await import('./facts')

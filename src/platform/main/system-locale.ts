@@ -18,8 +18,10 @@ export const systemCountry = () => (read ??= readLocale()).country
 function readLocale(): SystemLocale {
   const settings = isMac() ? macSettings() : ''
   const [, language = navigator.language] = /AppleLanguages =\s*\(\s*"?([\w-]+)/.exec(settings) ?? []
-  const [, locale = navigator.language] = /AppleLocale = "?([\w-]+)/.exec(settings) ?? []
-  const country = new Intl.Locale(locale.replaceAll('_', '-')).region
+  // A region that doesn't go with the language may stand behind it: "en_US@rg=dezzzz" is used in Germany.
+  const [, locale = navigator.language, region] =
+    /AppleLocale = "?([\w-]+)(?:@[^"\n]*\brg=([a-z]{2})zzzz)?/.exec(settings) ?? []
+  const country = region?.toUpperCase() ?? new Intl.Locale(locale.replaceAll('_', '-')).region
   return { language: isMac() ? withUsualCountry(language) : language, country }
 }
 

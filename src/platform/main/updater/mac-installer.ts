@@ -90,7 +90,7 @@ export class MacInstaller {
       script.unref()
       return void (await once(script, 'spawn'))
     }
-    const asked = runCommand('osascript', ['-e', AS_ADMINISTRATOR, '/bin/sh', ...args], { endsWithThisProgram: true })
+    const asked = runCommand('osascript', ['-e', AS_ADMINISTRATOR, '/bin/sh', ...args], { isDialog: true })
     await asked.catch((cause) => {
       throw new UpdateFailure(FailureKind.UNAUTHORIZED, "An administrator's rights were refused", { cause })
     })
