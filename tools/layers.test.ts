@@ -21,7 +21,7 @@ const LAYERS = [
 ]
 
 /** Tests, their support files and the gallery put several layers together. */
-const NOT_IN_THE_PROGRAM = /\.test\.ts$|\/test-[\w-]+\.ts$|\/testing\/|\/gallery\//
+const NOT_IN_THE_PROGRAM = /\.test\.ts$|\/testing\/|\/gallery\//
 
 const files = globSync('src/**/*.{ts,vue}')
   .map((file) => file.replaceAll('\\', '/'))

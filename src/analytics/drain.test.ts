@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ReportRow } from './common/queue-bridge'
 import { BATCH_LOOP_TIME } from './common/task-constants'
-import { answers, openPage, pass } from './test-service'
+import { answers, openPage, pass } from './testing/service'
 
 let queue: ReportRow[]
 

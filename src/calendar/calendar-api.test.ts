@@ -7,7 +7,7 @@ import { getWeatherList } from './day-services'
 
 const { cloud, file, callDao } = await vi.hoisted(async () => ({
   cloud: await (await import('../../stand-ins/cloud.ts')).startCloud(),
-  ...(await vi.importActual<{ testCalendar(): TestCalendar }>('./main/test-calendar')).testCalendar(),
+  ...(await vi.importActual<{ testCalendar(): TestCalendar }>('./testing/main/calendar')).testCalendar(),
 }))
 vi.mock('./database', () => ({ callDao, tellSyncService: vi.fn() }))
 vi.mock('@/data/api-config', () => ({

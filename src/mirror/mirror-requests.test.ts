@@ -5,7 +5,7 @@ import { DeviceType } from '@/protocol/common/vocabulary'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { MobileDevice } from '@/connection/device/mobile-device'
 import { provideDeviceChannels } from '@/connection/device/helper-channels'
-import { TestMirrorChannel } from '@/connection/device/test-channels'
+import { TestMirrorChannel } from '@/connection/testing/channels'
 import { serveMirrorRequests } from './mirror-requests'
 
 /** The mirroring program: it asks, and keeps what it is told. */

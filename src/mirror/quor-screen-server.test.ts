@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { connectDevice, hub } from './test-hub'
+import { connectDevice, hub } from './testing/hub'
 import { t } from '@/base/texts'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { DeviceType } from '@/protocol/common/vocabulary'

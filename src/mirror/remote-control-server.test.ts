@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { hub } from './test-hub'
+import { hub } from './testing/hub'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { RemoteControlServer } from './remote-control-server'
 

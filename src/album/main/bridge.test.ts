@@ -16,7 +16,7 @@ import { deliver, type PageHandle } from '@/platform/main/channels'
 import { shown } from '@/platform/main/shown'
 import { groupTrailer } from '../../../stand-ins/sync-service/sample-album'
 import { pathsOf } from '../common/rows'
-import { testAlbum } from './test-album'
+import { testAlbum } from '../testing/main/album'
 
 vi.mock('node:fs/promises', { spy: true })
 vi.stubEnv('DISPLAY', '')

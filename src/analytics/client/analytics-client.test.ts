@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EventConfig } from '../common/service-contract'
-import { answers, openPage, pass, setHidden } from '../test-service'
+import { answers, openPage, pass, setHidden } from '../testing/service'
 import type { InitOptions } from './analytics-client'
 import type { Fields } from './records'
 

@@ -11,7 +11,7 @@ import type { CalendarOperations, OperationName } from '../common/database-opera
 import { EVENTS_AT_ONCE, readEventsInParts, type EventsPart } from '../common/packed-events'
 import type { EventRecord } from '../common/records'
 import { openCalendarDatabase as openOwnConnection } from './calendar-database'
-import { callByName } from './test-calendar'
+import { callByName } from '../testing/main/calendar'
 
 const data = mkdtempSync(join(tmpdir(), 'calendar-'))
 vi.stubEnv('TOLVANE_DATA', data)

@@ -15,7 +15,7 @@ import { createConnectionId } from '@/base/random'
 import { eventBus } from '@/base/event-bus'
 import { WebsocketManager, type ConnectDeviceOptions } from './websocket-manager'
 import { $confirm } from '@/ui-kit/dialogs/confirm'
-import { provideTestChannels } from '../device/test-channels'
+import { provideTestChannels } from '../testing/channels'
 
 provideTestChannels()
 

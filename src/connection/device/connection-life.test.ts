@@ -8,9 +8,9 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from './device-registry'
 import { DEVICE_TIMES, MobileDevice } from './mobile-device'
 import { createConnectionId } from '@/base/random'
-import { runningTimers, watchTimers } from '../test-timers'
+import { runningTimers, watchTimers } from '../testing/timers'
 import { WebsocketManager } from '../attempt/websocket-manager'
-import { provideTestChannels } from './test-channels'
+import { provideTestChannels } from '../testing/channels'
 
 provideTestChannels()
 

@@ -6,7 +6,7 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from './device-registry'
 import { getDeviceSetting, setStorageInfo } from './device-settings'
 import { MobileDevice } from './mobile-device'
-import { provideTestChannels } from './test-channels'
+import { provideTestChannels } from '../testing/channels'
 
 provideTestChannels()
 

@@ -10,7 +10,7 @@ import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from './device-registry'
 import { DEVICE_TIMES, MobileDevice } from './mobile-device'
-import { provideTestChannels } from './test-channels'
+import { provideTestChannels } from '../testing/channels'
 
 provideTestChannels()
 

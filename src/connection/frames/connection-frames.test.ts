@@ -8,7 +8,7 @@ import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
-import { provideTestChannels, TestChannel, type TestMirrorChannel } from '../device/test-channels'
+import { provideTestChannels, TestChannel, type TestMirrorChannel } from '../testing/channels'
 
 const times = { ...DEVICE_TIMES, firstFrames: 1, mirrorAuthority: 0 }
 

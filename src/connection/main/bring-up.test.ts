@@ -4,7 +4,7 @@ import { ConnectionRendererEvent as Told } from '@/protocol/common/page-channels
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { normalBehaviour, type PhoneBehaviour } from '../../../stand-ins/phone/state'
 import { startConnect } from './bring-up'
-import { request, TestCables } from './test-cables'
+import { request, TestCables } from '../testing/main/cables'
 import { VERSION_TIMES } from './version-check'
 
 let cables: TestCables

@@ -4,7 +4,7 @@ import { answerCommand } from '@/platform/main/recorded-commands'
 import { ConnectionRendererEvent as Told } from '@/protocol/common/page-channels'
 import { startConnect } from './bring-up'
 import { ConnectionMainUtil } from './connection-main-util'
-import { request, TestCables } from './test-cables'
+import { request, TestCables } from '../testing/main/cables'
 
 let cables: TestCables
 afterEach(() => cables.clear())

@@ -6,7 +6,7 @@ import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import type { StandInPhone } from '../../../stand-ins/phone'
 import { MD5 } from './install-args'
 import { installApk, startInstallPro, uploadSimpleFile } from './packages'
-import { TestCables } from './test-cables'
+import { TestCables } from '../testing/main/cables'
 import { getBluetoothAddress, getIPAddress, hasScreenLocked, startObserver } from './usb-questions'
 
 const folder = mkdtempSync(join(tmpdir(), 'packages-'))

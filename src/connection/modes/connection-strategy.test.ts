@@ -9,7 +9,7 @@ import { BLEmode } from './ble-mode'
 import { HttpPost } from './connect-service'
 import { ConnectionStrategy } from './connection-strategy'
 import { analysisPreConnectDeviceListFailResason, type PreConnectEntry } from './fail-reasons'
-import { mainProcess, startGround, type Ground } from './test-ground'
+import { mainProcess, startGround, type Ground } from '../testing/ground'
 import { LocalNetWorkMode } from './wlan-mode'
 
 const strategy = ConnectionStrategy.getInstance()

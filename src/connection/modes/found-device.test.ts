@@ -6,7 +6,7 @@ import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { BLEmode } from './ble-mode'
-import { shownPage, startGround, type Ground } from './test-ground'
+import { shownPage, startGround, type Ground } from '../testing/ground'
 import { LocalNetWorkMode } from './wlan-mode'
 
 const wlan = LocalNetWorkMode.getInstance()

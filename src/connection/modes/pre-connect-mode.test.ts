@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { PRE_CONNECT_SUBSCRIBE_EVENT } from '@/protocol/common/page-channels'
 import { receiveStatusAndLists } from '../receivers/status-and-lists'
 import { PreConnectMode } from './pre-connect-mode'
-import { startGround, tellPage, type Ground } from './test-ground'
+import { startGround, tellPage, type Ground } from '../testing/ground'
 
 let ground: Ground
 beforeEach(async () => {

@@ -9,7 +9,7 @@ import { describePhone } from '../../../stand-ins/connect-service/phones-in-reac
 import type { QrGateway } from '../../../stand-ins/cloud/qr-gateway'
 import { MobileDeviceManager } from '../device/device-registry'
 import { QR_TIMES, QrcodeConnectMixin } from './qr-connect'
-import { mainProcess, startGround, type Ground } from './test-ground'
+import { mainProcess, startGround, type Ground } from '../testing/ground'
 
 Object.assign(QR_TIMES, { firstCode: 1, serverStart: 1, lastScan: 30 })
 const restart = vi.fn()

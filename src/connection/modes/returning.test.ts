@@ -13,7 +13,7 @@ import { AutoConnectManager } from './auto-connect-manager'
 import { ConnectionStrategy } from './connection-strategy'
 import { PreConnectMode } from './pre-connect-mode'
 import { bringDevicesBack, RETURNING_TIMES } from './returning'
-import { shownPage, startGround, type Ground } from './test-ground'
+import { shownPage, startGround, type Ground } from '../testing/ground'
 import { LocalNetWorkMode } from './wlan-mode'
 
 const manager = AutoConnectManager.getInstance()

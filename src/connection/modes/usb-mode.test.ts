@@ -12,7 +12,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { MODAL_PAGE } from '../dialog/modal-pages'
 import { bringDevicesBack } from './returning'
 import { SCAN_TO_USB_TIMES, ScanToUSB } from './scan-to-usb'
-import { mainProcess, shownPage, startGround, tellPage, type Ground } from './test-ground'
+import { mainProcess, shownPage, startGround, tellPage, type Ground } from '../testing/ground'
 import { USB_TIMES, UsbMode } from './usb-mode'
 import { LocalNetWorkMode } from './wlan-mode'
 

@@ -7,7 +7,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { requestPhone, type ActionOptions } from './request-phone'
 import { ACTION_CODE, WS_ACTION } from './vocabulary'
-import { provideTestChannels } from '../device/test-channels'
+import { provideTestChannels } from '../testing/channels'
 
 provideTestChannels()
 

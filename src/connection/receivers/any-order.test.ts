@@ -8,7 +8,7 @@ import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { bringDevicesBack } from '../modes/returning'
-import { runningTimers, watchTimers } from '../test-timers'
+import { runningTimers, watchTimers } from '../testing/timers'
 import { logoutDisconnectNotify } from './logout-disconnect'
 import {
   cancelAttempt,
@@ -19,7 +19,7 @@ import {
   startPage,
   tellAttached,
   tellPage,
-} from './test-computer'
+} from '../testing/computer'
 
 startPage()
 watchTimers()

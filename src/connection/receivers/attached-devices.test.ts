@@ -6,7 +6,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MobileDevice } from '../device/mobile-device'
-import { provideTestChannels } from '../device/test-channels'
+import { provideTestChannels } from '../testing/channels'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import {
   endDevices,
@@ -18,7 +18,7 @@ import {
   tellPage,
   told,
   toldOn,
-} from './test-computer'
+} from '../testing/computer'
 
 startPage()
 

@@ -6,7 +6,7 @@ import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocab
 import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { beginAttempt } from '../modes/attempt'
-import { cancelAttempt, startPage, tellPage } from './test-computer'
+import { cancelAttempt, startPage, tellPage } from '../testing/computer'
 
 const offerPhoneUpgrade = vi.fn()
 eventBus.on('phone-apps-outdated', offerPhoneUpgrade)

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { MobileDevice } from '../device/mobile-device'
 import { logoutDisconnectNotify } from './logout-disconnect'
-import { provideTestChannels } from '../device/test-channels'
+import { provideTestChannels } from '../testing/channels'
 
 provideTestChannels()
 

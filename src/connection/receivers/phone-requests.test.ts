@@ -12,7 +12,7 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES } from '../device/mobile-device'
 import { stopNetworkShare } from '../services/connect-service-notices'
-import { endDevices, startDevices, startPage, tellPage, toldOn } from './test-computer'
+import { endDevices, startDevices, startPage, tellPage, toldOn } from '../testing/computer'
 
 startPage()
 

@@ -4,7 +4,7 @@ import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
 import { startPhone } from '../../../stand-ins/phone'
 import { WebsocketManager } from '../attempt/websocket-manager'
-import { startPage, tellPage, toldOn } from './test-computer'
+import { startPage, tellPage, toldOn } from '../testing/computer'
 
 const analytics = vi.hoisted(() => ({ sendTask: vi.fn(), traceTask: vi.fn() }))
 vi.mock('@/analytics/entry-points', () => analytics)

@@ -7,7 +7,7 @@ import type { StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
-import { endDevices, plugIn, startDevices, startPage, tellPage, toldOn } from './test-computer'
+import { endDevices, plugIn, startDevices, startPage, tellPage, toldOn } from '../testing/computer'
 import { ignoreRemoveMessage } from './usb-requests'
 
 startPage()

@@ -1,5 +1,5 @@
 /** A `FileManager` that keeps its files in memory, and that a test can hold up or make fail. */
-import type { FileProbe } from './common/test-window'
+import type { FileProbe } from './common/probe'
 
 type Finish = { onFinish(result: object): void }
 

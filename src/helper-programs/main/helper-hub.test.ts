@@ -6,7 +6,7 @@ import { startHelper } from '../../../stand-ins/helper-program'
 import type { Logger } from '@/base/common/log'
 import { ApplicationMananger } from './helper-hub'
 import { HttpServer } from '@/main/services/server/http-server'
-import { openTestWindow } from '@/main/services/test-window'
+import { openTestWindow } from '@/main/testing/window'
 
 const server = new HttpServer(0)
 const hub = ApplicationMananger.getInstance()

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { shown } from '@/platform/main/shown'
 import { setWindowMaker, type AppWindow } from '@/platform/main/windows'
-import { openTestWindow } from '../services/test-window'
+import { openTestWindow } from '../testing/window'
 import { answerForFiles } from './files'
 import { answerForUploads } from './phone-upload'
 

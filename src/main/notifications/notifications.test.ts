@@ -3,7 +3,7 @@ import { Storage } from '@/base/common/storage'
 import * as commands from '@/platform/main/commands'
 import { pretend } from '@/platform/main/facts'
 import { shown } from '@/platform/main/shown'
-import { openTestWindow } from '../services/test-window'
+import { openTestWindow } from '../testing/window'
 import { answerNotificationRequests } from './notifications'
 import { ToastManager } from './toast-programs'
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { connectDevice, hub, RELAY } from '../test-hub'
+import { connectDevice, hub, RELAY } from '../testing/hub'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { DeviceTypes, typeOf, type Layout } from './layout'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { connectDevice, hub, RELAY } from '../test-hub'
+import { connectDevice, hub, RELAY } from '../testing/hub'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { DeviceType } from '@/protocol/common/vocabulary'

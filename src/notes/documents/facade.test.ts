@@ -4,7 +4,7 @@ import { eventBus, type BusEvents } from '@/base/event-bus'
 import type { NoteFile } from '@/data/files'
 import { $message } from '@/ui-kit/feedback/message'
 import { useNoteStore } from '../store/note-store'
-import { desktopPage } from '../test-page'
+import { desktopPage } from '../testing/page'
 import { documentFacade } from './facade'
 import { docHistory } from './history'
 

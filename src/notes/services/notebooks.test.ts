@@ -6,7 +6,7 @@ import { localData } from '../cache/local-data'
 import { getFullPath } from '../cache/notebook-path'
 import { guidsOf } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
-import { desktopPage, showList } from '../test-page'
+import { desktopPage, showList } from '../testing/page'
 import { breadthTraverseNoteBook, generateSort } from './notebook-order'
 import {
   createNoteBookService,

@@ -17,7 +17,7 @@ import { deleteNoteService, migrateService, updateNoteService } from '../service
 import { createNoteBookService, expungeNoCascadeService, fetchNoteBookList } from '../services/notebooks'
 import { addTagToLocalData, deleteTag, updateTagName } from '../services/tags'
 import { useNoteStore } from '../store/note-store'
-import { listed, openNote, resetNotesPage, showList } from '../test-page'
+import { listed, openNote, resetNotesPage, showList } from '../testing/page'
 import { getLastestSyncData } from './pull'
 import { doSaveAllService, getSyncUpdateDataFromLocalData, saveSyncUpdateDataToLocalData } from './push'
 

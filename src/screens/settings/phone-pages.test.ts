@@ -7,7 +7,7 @@ import { sendPrivacyProtectState } from './cast/phone-calls'
 import { reportConnect } from './cast/reports'
 import { useBackgroundApps } from './cleaning/background-apps'
 import { AudioOutput, storedAudio } from './audio/stored-audio'
-import { connect, disconnect, openPage, pass, toldTo } from './test-devices'
+import { connect, disconnect, openPage, pass, toldTo } from './testing/devices'
 
 const get = vi.hoisted(() => vi.fn<(url: string) => Promise<{ data: unknown }>>())
 vi.mock('@/connection/services/http-client', () => ({ httpClient: async () => ({ get }) }))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ListRequest } from '../../common/requests'
-import { testAlbum } from '../test-album'
+import { testAlbum } from '../../testing/main/album'
 import { idsOf } from './log'
 
 const { dao, database, insert, row, call, saveDir } = testAlbum()

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { EditedRow } from '../../common/requests'
 import { readTrailer } from '../../common/photo-trailer'
 import { pathsOf, type AlbumRow } from '../../common/rows'
-import { testAlbum } from '../test-album'
+import { testAlbum } from '../../testing/main/album'
 import { idsOf } from './log'
 
 const { dao, database, insert, row, call, files, saveDir, startAgain } = testAlbum()

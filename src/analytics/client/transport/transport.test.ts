@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { decrypt, readReport } from '../../../../stand-ins/cloud/analytics'
-import { answers, openPage, pass } from '../../test-service'
+import { answers, openPage, pass } from '../../testing/service'
 import type { MergedReport } from '../records'
 import { ByteUtils, HexToDecimal } from './bytes'
 import { _publicKeyHttpHeaderParsing } from './encryptor'

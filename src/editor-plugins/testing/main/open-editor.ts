@@ -3,7 +3,7 @@ import type { Editor } from 'hugerte'
 import { readFileSync } from 'node:fs'
 import type { Frame, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
-import type { EditorProbe, FileProbe } from '../common/test-window'
+import type { EditorProbe, FileProbe } from '../common/probe'
 import { serveEditor } from './serve-editor'
 
 declare global {

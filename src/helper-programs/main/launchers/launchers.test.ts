@@ -9,7 +9,7 @@ import { APPIPCMsgType, AppProcessName, type PacketToHub, type PacketToPage } fr
 import { frame, readFrame } from '@/protocol/common/local-framing'
 import { ApplicationMananger } from '../helper-hub'
 import { HttpServer } from '@/main/services/server/http-server'
-import { openTestWindow } from '@/main/services/test-window'
+import { openTestWindow } from '@/main/testing/window'
 import { ApplicationProcess, LAUNCHER_TIMES } from './application-process'
 import { exampleProcessMain } from './helper-programs'
 import { KeyboardMouseCoordinationMain } from './relay'

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { setMainWindow } from '../main-window'
-import { openTestWindow, type SentMessage } from '../test-window'
+import { openTestWindow, type SentMessage } from '../../testing/window'
 import { isAllowed } from './callers'
 import { HttpServer } from './http-server'
 

@@ -11,7 +11,7 @@ import { decode, encode } from '@/platform/common/wire'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
 import { setMainWindow } from '../main-window'
-import { openTestWindow } from '../test-window'
+import { openTestWindow } from '../../testing/window'
 import { HttpServer } from './http-server'
 import { PATHNAME_LIST } from './routes'
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { SyncServiceMessage } from '@/base/common/sync-messages'
 import { createGlobals } from '../../globals'
-import { openTestWindow } from '../test-window'
+import { openTestWindow } from '../../testing/window'
 import { syncBridge } from './sync-bridge'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 

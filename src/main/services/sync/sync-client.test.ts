@@ -6,7 +6,7 @@ import type { SyncServiceMessage } from '@/base/common/sync-messages'
 import { appPaths } from '@/platform/main/app-paths'
 import { pretend } from '@/platform/main/facts'
 import { setMainWindow } from '../main-window'
-import { openTestWindow } from '../test-window'
+import { openTestWindow } from '../../testing/window'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 
 const RECONNECT_MS = 50

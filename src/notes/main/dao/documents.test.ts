@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { testDatabase } from '../test-database'
+import { testDatabase } from '../../testing/main/database'
 import { NoteDao } from './note-dao'
 
 const { file, put, row, refuse } = testDatabase()

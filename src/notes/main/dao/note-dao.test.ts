@@ -1,7 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { SyncType } from '../../common/records'
 import { runNoteMethod } from '../database-calls'
-import { testDatabase } from '../test-database'
+import { testDatabase } from '../../testing/main/database'
 import { NoteDao } from './note-dao'
 
 const { file, put, row, refuse } = testDatabase()

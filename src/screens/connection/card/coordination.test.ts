@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
-import { connectDevice, hub, RELAY } from '@/mirror/test-hub'
+import { connectDevice, hub, RELAY } from '@/mirror/testing/hub'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'

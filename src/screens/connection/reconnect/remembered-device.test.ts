@@ -2,7 +2,7 @@
 /** Where a click on a remembered device leads, with stand-ins for the phone and the connect service. */
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ConnectionStore } from '@/connection/connection-store'
-import { startGround, type Ground } from '@/connection/modes/test-ground'
+import { startGround, type Ground } from '@/connection/testing/ground'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectDeviceMixin } from './remembered-device'

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
-import { mainProcess, shownPage, startGround, tellPage, type Ground } from '@/connection/modes/test-ground'
+import { mainProcess, shownPage, startGround, tellPage, type Ground } from '@/connection/testing/ground'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { $confirm, type ConfirmRequest } from '@/ui-kit/dialogs/confirm'
 import { REPLACE_TIMES } from '../parts/replace-device'

@@ -3,7 +3,7 @@ import { Storage } from '@/base/common/storage'
 import { commonFilterList } from '@/mirror/filters'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { storedFilters } from '@/mirror/filters'
-import { connect, openPage, pass, toldTo } from '../test-devices'
+import { connect, openPage, pass, toldTo } from '../testing/devices'
 import { useFilterSettings } from './filter-settings'
 
 test('the custom filter turns the general one off, and a drag is sent once', async () => {

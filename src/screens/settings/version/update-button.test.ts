@@ -4,7 +4,7 @@ import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
 import { decode, encode } from '@/platform/common/wire'
 import { $message } from '@/ui-kit/feedback/message'
-import { openPage, pass } from '../test-devices'
+import { openPage, pass } from '../testing/devices'
 import { onQuickClicks } from './click-series'
 import { useUpdateButton } from './update-button'
 

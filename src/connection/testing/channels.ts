@@ -1,6 +1,6 @@
 /** Helper channels for tests that make devices: they record every call, and no program is behind them. */
 import { vi } from 'vitest'
-import { provideDeviceChannels, type HelperChannel, type MirrorChannel } from './helper-channels'
+import { provideDeviceChannels, type HelperChannel, type MirrorChannel } from '../device/helper-channels'
 
 const succeeds = () => vi.fn((..._args: unknown[]) => Promise.resolve<unknown>(undefined))
 

@@ -21,9 +21,9 @@ import { FOUND_DEVICE_TIMES } from '../modes/found-device'
 import { RETURNING_TIMES } from '../modes/returning'
 import { USB_TIMES } from '../modes/usb-mode'
 import { CONNECT_TIMES } from '../attempt/websocket-manager'
-import { receiveConnectionRequests } from './receive-connection-requests'
-import { SWITCH_TIMES } from './switch-to-usb'
-import { provideTestChannels } from '../device/test-channels'
+import { receiveConnectionRequests } from '../receivers/receive-connection-requests'
+import { SWITCH_TIMES } from '../receivers/switch-to-usb'
+import { provideTestChannels } from './channels'
 
 provideTestChannels()
 

@@ -2,10 +2,10 @@
 import type { PageHandle } from '@/platform/main/channels'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
-import { startAdbServer, type AdbServerOptions, type StandInAdbServer } from '../../../stand-ins/adb'
-import { startPhone, type PhoneOptions, type StandInPhone } from '../../../stand-ins/phone'
-import { BRING_UP_TIMES } from './bring-up'
-import { DeviceManager, TRACKING_TIMES } from './device-manager'
+import { startAdbServer, type AdbServerOptions, type StandInAdbServer } from '../../../../stand-ins/adb'
+import { startPhone, type PhoneOptions, type StandInPhone } from '../../../../stand-ins/phone'
+import { BRING_UP_TIMES } from '../../main/bring-up'
+import { DeviceManager, TRACKING_TIMES } from '../../main/device-manager'
 
 /** Three devices have room here, away from the ports that the system gives out and from those of other test processes. */
 const FIRST_PORT = 20_000 + (process.pid % 40) * 300 + (Math.floor(process.pid / 40) % 25) * 4

@@ -4,13 +4,13 @@ import type { BridgeRequest } from '@/base/common/bridge'
 import { connectShell } from '@/platform/channels'
 import { decode, encode } from '@/platform/common/wire'
 import { useCommonStore } from '@/state/common-store'
-import { localData } from './cache/local-data'
-import type { Note } from './common/records'
-import { fetchNoteListService } from './services/fetch-notes'
-import { getOneNoteContentService } from './services/note-content'
-import { findNoteByGuid } from './services/note-list'
-import { initialNoteState } from './store/note-state'
-import { useNoteStore } from './store/note-store'
+import { localData } from '../cache/local-data'
+import type { Note } from '../common/records'
+import { fetchNoteListService } from '../services/fetch-notes'
+import { getOneNoteContentService } from '../services/note-content'
+import { findNoteByGuid } from '../services/note-list'
+import { initialNoteState } from '../store/note-state'
+import { useNoteStore } from '../store/note-store'
 
 type Row = { guid: string } & Record<string, unknown>
 
@@ -32,8 +32,8 @@ export function resetNotesPage() {
 
 export async function desktopPage() {
   type Run = (call: unknown, reply: (data?: unknown) => void) => Promise<void>
-  const { testDatabase } = await vi.importActual<{ testDatabase(): TestDatabase }>('./main/test-database')
-  const { runNoteMethod } = await vi.importActual<{ runNoteMethod: Run }>('./main/database-calls')
+  const { testDatabase } = await vi.importActual<{ testDatabase(): TestDatabase }>('./main/database')
+  const { runNoteMethod } = await vi.importActual<{ runNoteMethod: Run }>('../main/database-calls')
   /** The bridge calls of other modules. They get no reply. */
   const otherCalls: BridgeRequest[] = []
   let receive: (text: string) => void

@@ -8,7 +8,7 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { APPIPCMsgType, type PacketToHub } from '@/protocol/common/helper-programs'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { $message } from '@/ui-kit/feedback/message'
-import { serveDevices } from './device-channels'
+import { serveDevices } from '../device-channels'
 
 vi.mock('@/connection/services/mtp-service')
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, vi } from 'vitest'
 import { databaseFolder } from '@/data/main/sqlite-database'
-import { openNotesDatabase, putRow } from '../../../stand-ins/sync-service/note-tables'
+import { openNotesDatabase, putRow } from '../../../../stand-ins/sync-service/note-tables'
 
 const TABLES = ['Note', 'NoteBook', 'Tag', 'Resource', 'ToDo', 'Document', 'File']
 

@@ -7,12 +7,12 @@ import type { BridgeData } from '@/base/common/bridge'
 import { fakeLogByWeb } from '@/base/common/log'
 import { databaseFolder } from '@/data/main/sqlite-database'
 import { appPaths } from '@/platform/main/app-paths'
-import { insertRow, openAlbumDatabase } from '../../../stand-ins/sync-service/album-tables'
-import { addSampleAlbum } from '../../../stand-ins/sync-service/sample-album'
-import type { AlbumRow } from '../common/rows'
-import { albumBridge, startAlbum } from './bridge'
-import { createAlbumDao } from './dao/album-dao'
-import { AlbumDatabase } from './dao/album-database'
+import { insertRow, openAlbumDatabase } from '../../../../stand-ins/sync-service/album-tables'
+import { addSampleAlbum } from '../../../../stand-ins/sync-service/sample-album'
+import type { AlbumRow } from '../../common/rows'
+import { albumBridge, startAlbum } from '../../main/bridge'
+import { createAlbumDao } from '../../main/dao/album-dao'
+import { AlbumDatabase } from '../../main/dao/album-database'
 
 /**
  * Each test starts with: 1 IMG_1, 2 IMG_2, 3 to 5 a burst, 6 a video and 7 the recycled IMG_3 on the camera (bucket 100),

@@ -1,6 +1,6 @@
 /** Real windows without a browser behind them, for tests: they keep their state and emit their events. */
-import { ChromiumWindow, type WindowContext } from './chromium/window'
-import { setWindowMaker, type AppWindow } from './windows'
+import { ChromiumWindow, type WindowContext } from '../../main/chromium/window'
+import { setWindowMaker, type AppWindow } from '../../main/windows'
 
 /** From now on `openWindow` makes such windows. Returns a function that gives what a window's page has been sent. */
 export function openWindowsWithoutBrowser(): (window: AppWindow) => unknown[][] {

@@ -1,7 +1,7 @@
 /** For tests: a freshly loaded page, with fake timers, whose requests the analytics stand-in answers. */
 import { onTestFinished, vi } from 'vitest'
-import { AnalyticsService } from '../../stand-ins/cloud/analytics'
-import type { CloudRequest, RawAnswer } from '../../stand-ins/cloud/service'
+import { AnalyticsService } from '../../../stand-ins/cloud/analytics'
+import type { CloudRequest, RawAnswer } from '../../../stand-ins/cloud/service'
 
 type Answer = (signal: AbortSignal) => Response | Promise<Response>
 

@@ -19,11 +19,11 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES } from '../device/mobile-device'
 import { CONNECT_TIMES } from '../attempt/websocket-manager'
-import { AUTO_CONNECT_TIMES } from './auto-connect-manager'
-import { analysisPreConnectDeviceListFailResason, type PreConnectEntry } from './fail-reasons'
-import { FOUND_DEVICE_TIMES } from './found-device'
-import { RETURNING_TIMES } from './returning'
-import { provideTestChannels } from '../device/test-channels'
+import { AUTO_CONNECT_TIMES } from '../modes/auto-connect-manager'
+import { analysisPreConnectDeviceListFailResason, type PreConnectEntry } from '../modes/fail-reasons'
+import { FOUND_DEVICE_TIMES } from '../modes/found-device'
+import { RETURNING_TIMES } from '../modes/returning'
+import { provideTestChannels } from './channels'
 
 provideTestChannels()
 

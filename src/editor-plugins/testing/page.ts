@@ -6,7 +6,7 @@ import { openEditorPage } from '../page'
 import { NOTE_PLUGINS } from '../plugins'
 import { CONFIG_BLOCK, POPUP, textNodesOf, TITLE_BLOCK } from '../shared/dom'
 import { parseInert } from '../shared/markup'
-import type { EditorProbe } from './common/test-window'
+import type { EditorProbe } from './common/probe'
 import { holdTimers, passTime } from './held-timers'
 
 const {

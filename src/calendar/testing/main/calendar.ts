@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import { vi } from 'vitest'
 import { databaseFolder } from '@/data/main/sqlite-database'
 import type { PageHandle } from '@/platform/main/channels'
-import { makeDatabases } from '../../../stand-ins/databases'
-import { openCalendarDatabase } from '../../../stand-ins/sync-service/calendar-tables'
-import { calendarBridge } from './calendar-bridge'
+import { makeDatabases } from '../../../../stand-ins/databases'
+import { openCalendarDatabase } from '../../../../stand-ins/sync-service/calendar-tables'
+import { calendarBridge } from '../../main/calendar-bridge'
 
 export const callByName = (methodName: string, argument?: unknown) =>
   new Promise((reply) =>
