@@ -3,8 +3,9 @@
  * the inline elements in it still find their nodes.
  */
 import type { AstNode, Editor } from 'hugerte'
+import { isKnownLayout, UNKNOWN_SOURCE } from '@/notes/text/unknown-content'
 import { storedFileOf } from '../filemanager/stored-files'
-import { removeActiveContent } from '../shared/active-content'
+import { withoutScript } from '../shared/active-content'
 import { addBlockSerializer, parseBlock, serializeEachSafely } from '../shared/blocks'
 import { colourToKeyOrDefault, defaultColourKey } from '../shared/colours'
 import { findAll, moveChildren } from '../shared/dom'
@@ -12,7 +13,7 @@ import { listen } from '../shared/events'
 import { makeResourceFileName } from '../shared/file-names'
 import { newResourceGuid } from '../shared/ids'
 import { createNode, nodeText, parseInert, rawNode, serializeChildren, textNode } from '../shared/markup'
-import { isKnownLayout, layoutTemplate, LayoutType, type SlotRecord } from './markup'
+import { layoutTemplate, LayoutType, type SlotRecord } from './markup'
 
 /** By type, the keys of its parts in the order in which they are stored. */
 const STORED_KEYS: Record<string, string[]> = {
@@ -28,27 +29,26 @@ const ELEMENTS: Partial<Record<string, string>> = {
   contents: 'layout-paragraph',
 }
 const DEFAULT_CARDS = 5
-const ORIGIN = 'data-origin'
 
 const elementFor = (key: string) => ELEMENTS[key] ?? `layout-${key}`
 
 export function convertLayouts(editor: Editor) {
-  listen(editor, 'BeforeParseNote', ({ root }) => findAll(root, 'qnote-layout').forEach(setAsideIfUnknown))
+  listen(editor, 'BeforeParseNote', ({ root }) => findAll(root, `qnote-layout[${UNKNOWN_SOURCE}]`).forEach(showContent))
   editor.on('PreInit', () => {
     editor.parser.addNodeFilter('qnote-layout', (nodes) => nodes.forEach((node) => buildLayout(editor, node)))
     addBlockSerializer(editor, 'qnote-layout', (nodes) => serializeEachSafely(editor, nodes, storeLayout))
   })
 }
 
-/** The engine would take out the children that it doesn't know, so they are shown as paragraphs. */
-function setAsideIfUnknown(layout: HTMLElement) {
-  if (isKnownLayout(layout.getAttribute('type') || LayoutType.IMAGE)) return
-  layout.setAttribute(ORIGIN, encodeURIComponent(layout.outerHTML.toWellFormed()))
-  for (const child of [...layout.children]) {
+/** The engine would take out the children of an unknown layout, so they are shown as paragraphs. */
+function showContent(layout: HTMLElement) {
+  const stored = parseInert(decodeURIComponent(layout.getAttribute(UNKNOWN_SOURCE)!)).firstElementChild!
+  const paragraphs = [...stored.children].map((child) => {
     const paragraph = layout.ownerDocument.createElement('layout-paragraph')
     moveChildren(child, paragraph)
-    child.replaceWith(paragraph)
-  }
+    return paragraph
+  })
+  layout.replaceChildren(...paragraphs)
 }
 
 function keyedParts(block: AstNode): AstNode[] {
@@ -67,7 +67,7 @@ function buildLayout(editor: Editor, stored: AstNode) {
     croppers: pictures.map((picture) => slotFor(editor, picture)),
     initDate: type === LayoutType.QUOTE ? (children.get('layout-date')?.[0]?.attr('date') ?? '') : undefined,
     count: children.get('layout-paragraph')?.length ?? (type === LayoutType.WATERFALL ? DEFAULT_CARDS : 0),
-    originContent: stored.attr(ORIGIN),
+    originContent: stored.attr(UNKNOWN_SOURCE),
   })
 
   const block = parseBlock(editor, html)
@@ -96,9 +96,8 @@ function storeLayout(block: AstNode) {
   const type = block.attr('data-layout-type')!
   const parts = Map.groupBy(keyedParts(block), (part) => part.attr('data-qnote-key')!)
   if (!isKnownLayout(type)) {
-    const origin = parseInert(decodeURIComponent(parts.get('originContent')![0]!.attr(ORIGIN)!))
-    removeActiveContent(origin)
-    return void block.replace(rawNode(origin.innerHTML))
+    const source = decodeURIComponent(parts.get('originContent')![0]!.attr('data-origin')!)
+    return void block.replace(rawNode(withoutScript(source)))
   }
 
   const children = STORED_KEYS[type]!.flatMap((key) =>

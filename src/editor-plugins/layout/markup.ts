@@ -1,5 +1,6 @@
 /** The edited form of each layout type. Its parts come empty: whoever reads a stored layout fills them by their keys. */
 import type { Editor } from 'hugerte'
+import { isKnownLayout } from '@/notes/text/unknown-content'
 import type { Attributes } from '../shared/block-rules'
 import { attributesHtml, escapeHtml } from '../shared/markup'
 import { BLANK_PICTURE } from '../shared/pictures'
@@ -182,8 +183,6 @@ const BUILDERS: Record<string, (record: LayoutRecord) => string> = {
     )
   },
 }
-
-export const isKnownLayout = (type: string) => Object.hasOwn(BUILDERS, type)
 
 const unknownLayout = ({ count, originContent }: LayoutRecord) =>
   box('plugin-layout-origincontent', '', {

@@ -50,9 +50,10 @@ function prepare(editor: Editor, html: string, isIntoDecoration = false): HTMLEl
   for (const text of textNodesOf(wrapper)) if (text.data.includes('\n') && isPreformatted(text)) breakLines(text)
   findAll(wrapper, 'code').forEach(unwrap)
   for (const list of findAll(wrapper, 'menu')) rename(list, 'ul')
-  for (const dropDown of findAll(wrapper, 'select')) {
-    // The page shows only the option that was chosen.
-    dropDown.replaceWith(` ${(dropDown as HTMLSelectElement).selectedOptions[0]?.text ?? ''} `)
+  for (const field of findAll(wrapper, 'select, input, textarea')) {
+    // Of a drop-down the page shows only the option that was chosen.
+    const chosen = field instanceof HTMLSelectElement ? field.selectedOptions[0] : undefined
+    field.replaceWith(` ${chosen?.text ?? ''} `)
   }
   keepShownLines(wrapper)
   if (isIntoDecoration) for (const marker of findAll(wrapper, MARKER)) marker.remove()

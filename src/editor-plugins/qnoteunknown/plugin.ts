@@ -1,7 +1,7 @@
 /** Content from a newer version of the notes app: shown as a placeholder, and written back as it came. */
 import type { AstNode, Editor } from 'hugerte'
 import { TAG, textOfData, UNKNOWN_SOURCE } from '@/notes/text/unknown-content'
-import { holdsScript, removeActiveContent } from '../shared/active-content'
+import { holdsScript, withoutScript } from '../shared/active-content'
 import { addBlockSerializer, collectKeyedValues, parseBlock, serializeEachSafely } from '../shared/blocks'
 import { findAll } from '../shared/dom'
 import { listen } from '../shared/events'
@@ -58,11 +58,7 @@ function buildPlaceholder(editor: Editor, node: AstNode) {
 }
 
 function restoreBlock(block: AstNode) {
-  const source = decodeURIComponent(collectKeyedValues(block).content![0]!)
-  const asHtml = parseInert(source)
-  if (!holdsScript(asHtml)) return block.replace(rawNode(source))
-  removeActiveContent(asHtml)
-  block.replace(rawNode(asHtml.innerHTML))
+  block.replace(rawNode(withoutScript(decodeURIComponent(collectKeyedValues(block).content![0]!))))
 }
 
 function restoreTag(span: AstNode) {

@@ -1,5 +1,6 @@
 /** What a note must never hold, wherever it comes from. */
 import { findAll } from './dom'
+import { parseInert } from './markup'
 
 export const ACTIVE_ELEMENTS = ['iframe', 'button', 'form', 'object', 'audio', 'script', 'style', 'embed']
 
@@ -26,4 +27,12 @@ export function removeActiveContent(root: Element) {
     for (const { name, value } of [...element.attributes])
       if (isActiveAttribute(name, value)) element.removeAttribute(name)
   }
+}
+
+/** Content that is written back as it came, unless something in it would run. */
+export function withoutScript(source: string): string {
+  const asHtml = parseInert(source)
+  if (!holdsScript(asHtml)) return source
+  removeActiveContent(asHtml)
+  return asHtml.innerHTML
 }

@@ -63,7 +63,7 @@ test.each([
       '<x-card style="display: block">e</x-card><div style="display: flex"><i>f</i><b>g</b></div>',
     '<p><a href="https://a.example/">a</a></p><p>b</p><p>c</p><p>d</p><p>e</p><p><em>f</em> <strong>g</strong></p>',
   ],
-  ['a drop-down', 'a<select><option>b<option selected>c</select>d', 'a c d'],
+  ['form fields', 'a<select><option>b<option selected>c</select>d<input>e', 'a c d e'],
   ['active content', 'a<script>b</script><style>c</style><a href="javascript:d" onclick="e">f</a>', 'a<a>f</a>'],
   ['a table in a list item', '<ul><li>a<table><td>b<td>c</ul>', '<ul><li>a b c</li></ul>'],
   ['a stray end tag', '<p>a</p></div><p>b</p>', '<p>a</p><p>b</p>'],

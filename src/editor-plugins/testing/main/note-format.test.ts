@@ -11,6 +11,7 @@ test('a note with every element is saved as it was loaded', async () => {
 test.each([
   '<qnote-unknown alt="a" fooBar="1"><item/><item/><tr><td>b</td></tr><![CDATA[c < d]]><style name="e"/></qnote-unknown><p>f</p>',
   '<p>a <qnote-inline-unknown Kind="b">c <item Level="1"/><item/><td>d</td></qnote-inline-unknown> e</p>',
+  '<qnote-layout type="new" vColor="a"><layout-part/><layout-part Level="1"><item/><item/><tr><td>b</td></tr></layout-part></qnote-layout><p>f</p>',
   '<p>a</p><qnote-unknown><b>without an end',
 ])('%s comes back letter for letter', async (unknown) => {
   await load(`<p>^</p>${unknown}`)
