@@ -15,7 +15,7 @@ import { openMainWindow, QUIT_MODE } from './globals'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
 import { httpServer } from './services/server/http-server'
 import { createWindow } from './windows/main-window'
-import { answerCrash, askAfterCrash } from './windows/page-crash'
+import { recoverFromCrash } from './windows/page-crash'
 
 /** A page that doesn't answer for this long counts as hung, and its tasks no longer delay the quit. */
 const SILENCE_MS = 5000
@@ -102,7 +102,7 @@ function quitClearTask() {
 
 /** Added to every window beside its own handlers, so that the user is asked whichever page dies. */
 function watchPageProcess(window: AppWindow) {
-  window.page.on('gone', async (reason) => {
+  window.page.on('gone', (reason) => {
     const frame = '*********  render-process-gone  *********'
     const lines = [
       JSON.stringify({ reason }),
@@ -111,9 +111,7 @@ function watchPageProcess(window: AppWindow) {
       `freemem:${os.freemem()}`,
     ]
     for (const line of [frame, ...lines, frame]) __log.info(line)
-    const button = await askAfterCrash()
-    __log.info(`[render-process-gone] - ${button}`)
-    answerCrash(button)
+    void recoverFromCrash()
   })
 }
 
@@ -124,6 +122,6 @@ async function watchForSilence(page: WindowPage) {
     silences = (await page.answersWithin(SILENCE_MS)) ? 0 : silences + 1
     if (silences !== SILENCES) continue
     __log.error('[app lifecycle] a page has stopped working')
-    answerCrash(await askAfterCrash())
+    await recoverFromCrash()
   }
 }

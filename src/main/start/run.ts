@@ -98,8 +98,8 @@ async function endWithBrowser(code: number | null) {
   __log.error(`The browser has ended with code ${code}`)
   console.error('The browser that shows the windows of Tolvane has ended unexpectedly.')
   if (!hasDisplay()) return app.stop(1)
-  const { answerCrash, askAfterCrash } = await import('../windows/page-crash')
-  answerCrash(await askAfterCrash(), '[browser ended]')
+  const { recoverFromCrash } = await import('../windows/page-crash')
+  await recoverFromCrash('[browser ended]')
 }
 
 declare module '@/base/common/storage' {

@@ -7,12 +7,15 @@ import { openMainWindow } from '../globals'
 const BUTTONS = ['退出', '重新加载']
 const RELOAD = 1
 
-export function askAfterCrash(message = '抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用。'): Promise<number> {
-  return showMessage({ title: 'Quor汀岚坊', message, buttons: BUTTONS })
-}
+let isAsking = false
 
-/** Does what the user chose in the crash dialog. */
-export function answerCrash(button: number, logPrefix = '') {
+/** Asks the user, and does what is chosen. Once is enough when several pages end together. */
+export async function recoverFromCrash(logPrefix = '') {
+  if (isAsking) return
+  isAsking = true
+  const message = '抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用。'
+  const button = await showMessage({ title: 'Quor汀岚坊', message, buttons: BUTTONS }).finally(() => (isAsking = false))
+  __log.info(`${logPrefix}[render-process-gone] - ${button}`)
   if (button === RELOAD) reloadWindow(logPrefix)
   else app.quit()
 }
@@ -32,14 +35,11 @@ function reloadWindow(logPrefix: string) {
   void app.exit(0)
 }
 
-/** The main window's own handlers; the application's lifecycle has one for every window beside them. */
+/** The application's lifecycle asks the user, as for every window. */
 export function addRenderProcessCrashed(window: AppWindow) {
-  window.page.on('gone', async (reason) => {
-    __log.info('[addRenderProcessCrashed] -crashed')
+  window.page.on('gone', (reason) => {
     __log.info(`[addRenderProcessCrashed] - render-process-gone:${JSON.stringify({ reason })}`)
     // The dead page can't be asked whether the program may quit.
     globalThis.__quitFlag = true
-    const button = await askAfterCrash('抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用.')
-    answerCrash(button, '[addRenderProcessCrashed]')
   })
 }

@@ -112,6 +112,7 @@ test('a refused token is no expiry during a logout, but is one after the server 
   receive('TOKEN_EXPIRE', 'client')
   expect([shown(), isLogin()]).toEqual([['CONFIRM_LOGOUT'], true])
   await press('confirm')
+  expect(toast, 'the user is told that the logout has failed').toHaveBeenCalledOnce()
   receive('TOKEN_EXPIRE', 'client')
   expect([shown(), isLogin()]).toEqual([['TOKEN_EXPIRE_MODAL'], false])
 })

@@ -3,7 +3,6 @@ import { checkLocalDataMode, UseLoginMode } from '@/base/common/app-vocabulary'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { CommonMsg } from '@/base/common/sync-messages'
-import { isLogin } from '@/base/common/user'
 import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
@@ -12,6 +11,7 @@ import { AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
 import type { MessageHandlers } from '../global-messages'
+import { logOut } from '../log-out'
 import { setLoginMode } from '../login-mode'
 import { sendLogOutData } from '../reports'
 import { tellSyncService } from '../sync-commands'
@@ -34,13 +34,12 @@ export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }
   async function confirmLogOut() {
     doSyncDataFlag = false
     if (store.checkLoginMode !== UseLoginMode.ACTIVE_MODE) setLoginMode(UseLoginMode.LAST_MODE)
-    const loggedOut = store.LOG_OUT()
+    const loggingOut = logOut()
     initModal()
     eventBus.emit(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG)
     if (isWeb) return
-    await loggedOut
-    // The server has refused the logout. An expiry isn't told as long as the mode speaks of one.
-    if (isLogin()) return setLoginMode(UseLoginMode.LAST_MODE)
+    // An expiry isn't told as long as the mode speaks of a logout.
+    if (!(await loggingOut)) return setLoginMode(UseLoginMode.LAST_MODE)
     void AvatarManager.Delete()
     eventBus.emit(EVENT_BUS_ENUM.CLEAR_CACHE)
   }
@@ -125,7 +124,7 @@ export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }
     },
     [CommonMsg.FINISH_CLEAR_SYNCED_LOCAL_DATA_COMON]() {
       doSyncDataFlag = false
-      void store.LOG_OUT()
+      void logOut()
       initModal()
     },
   }
