@@ -60,6 +60,14 @@ test('Radicale: from the login page to the stored events', async ({ skip }) => {
     { displayName: 'R&D', color: '#7ea9ff', canEdit: 0 },
   ])
 
+  const heard = await web.run(`
+    let heard
+    eventBus.on('exchangeRecurrenceEventDelete', (deleted) => (heard = deleted))
+    const series = caldavData.events.find(({ title }) => title === 'Weekly')
+    caldavData.deleteChildEvent(series, series.dtStart)
+    return heard`)
+  expect(heard).toMatchObject({ calendarId: '/ann/work/', all: false })
+
   await server.send('DELETE', 'work/series.ics')
   await put('single', ...event('a', 'Renamed', '05'))
   await clickRow(web.page, 'CalDAV账号（ann）')

@@ -137,6 +137,17 @@ test('a CalDAV account that must log in again opens its form, also while the set
   await isTold(page, '登录成功')
 })
 
+test('nothing waits for a sync service that is down', async () => {
+  const { page } = world
+  await service.stop()
+  await clickRow(page, 'CalDAV账号导入')
+  await logInToCaldav(page, 'bob', CALDAV_PASSWORD, 'https://dav.example')
+  await clickRow(page, 'CalDAV账号（bob）')
+  await clickButton(page, '立即同步')
+  await isTold(page, '服务器异常，同步失败')
+  await back('日程导入与管理')
+})
+
 test("a sign-in page that can't be reached says so", async () => {
   await world.cloud.stop()
   await clickRow(world.page, 'Exchange账号导入')

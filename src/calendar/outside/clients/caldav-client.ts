@@ -32,8 +32,8 @@ export class CaldavClient extends OutsideCalendarClient {
       logFailure('The discovery of a CalDAV account')(error)
       // The account list waits for the first sync of a new account.
       eventBus.emit('CALDAV_EVENT_SYNC_FINISH')
-      // The next sync looks again.
-      this.init(false)
+      // The next sync looks again. That of a new account would come at once, and fail in the same way.
+      this.init(Boolean(this.account.lastSyncTime))
     }
   }
 

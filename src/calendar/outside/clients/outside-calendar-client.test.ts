@@ -51,6 +51,24 @@ test('refused credentials end the timer', async () => {
   expect(client.account.status).toBe(1)
 })
 
+test.each([undefined, 1])(
+  'a CalDAV server that is down at first is asked again (last sync: %s)',
+  async (lastSyncTime) => {
+    const relay = vi.fn(() => Promise.resolve(new Response('{"code":503}')))
+    vi.stubGlobal('fetch', relay)
+    const client = new CaldavClient(
+      { _id: 1, account: 'ann', source: 'caldav', syncURL: '', lastSyncTime },
+      {} as ClientHost,
+    )
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(relay).toHaveBeenCalledOnce()
+    await vi.advanceTimersByTimeAsync(HOUR_MS)
+    expect(relay.mock.calls.length).toBeGreaterThan(3)
+    client.end()
+    vi.unstubAllGlobals()
+  },
+)
+
 test('a manual or deleted account leaves no timer behind', () => {
   const before = vi.getTimerCount()
   started({}).reset(-1)
