@@ -14,14 +14,16 @@ const data = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
 const databases = join(data, 'brolane', 'database')
 let program: Program
 
-const env = { TOLVANE_BROWSER: join(data, 'browser-with-microphone') }
+/** A browser with a microphone. Windows can't start a script in a program's place, and uses its own. */
+const isWindows = process.platform === 'win32'
+const env: Record<string, string> = isWindows ? {} : { TOLVANE_BROWSER: join(data, 'browser-with-microphone') }
 const PICTURE = resolve('src/data/files/fixtures/orientation-1.jpg')
 const STORES = `document.querySelector('[data-v-app]').__vue_app__.config.globalProperties.$pinia._s`
 const NOTE_STORE = `${STORES}.get('note')`
 
 beforeAll(async () => {
   const script = `#!/bin/sh\nexec '${findBrowser()}' --use-fake-device-for-media-stream "$@"\n`
-  writeFileSync(env.TOLVANE_BROWSER, script, { mode: 0o755 })
+  if (env.TOLVANE_BROWSER) writeFileSync(env.TOLVANE_BROWSER, script, { mode: 0o755 })
   makeDatabases(databases)
   program = await Program.start({ data, env })
 })

@@ -12,6 +12,7 @@ import {
 import * as fs from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { localAddress } from '@/platform/common/local-address'
 import { deliver, type PageHandle } from '@/platform/main/channels'
 import { shown } from '@/platform/main/shown'
 import { groupTrailer } from '../../../stand-ins/sync-service/sample-album'
@@ -68,7 +69,7 @@ test('a photo that is copied or saved onto itself stays untouched', async () => 
 test('a name with "#" and "%" gets an address that leads back to its file', async () => {
   file('#1 100%25.jpg')
   const [item] = await dao.getDetail({ id: insert({ save_dir: files, original_data: '/#1 100%25.jpg' }) })
-  expect(item!.originURL).toBe(`localapp://${files}/%231 100%2525.jpg`)
+  expect(item!.originURL).toBe(`${localAddress(files)}/%231 100%2525.jpg`)
   await saveTo(at('saved.jpg'), { originPath: item!.originURL, fileName: 'a.jpg' })
   expect(text('saved.jpg')).toBe('#1 100%25.jpg')
 })

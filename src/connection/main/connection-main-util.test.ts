@@ -44,7 +44,7 @@ test('a port is reached where something listens', async () => {
   await expect(computer.telnetIpPort('127.0.0.1', port)).rejects.toThrow('ECONNREFUSED')
 })
 
-test('macOS asks its telnet program', async () => {
+test.skipIf(process.platform === 'win32')('macOS asks its telnet program', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'telnet-'))
   const telnet = join(folder, 'Resources', 'telnet', 'telnet')
   mkdirSync(join(telnet, '..'), { recursive: true })

@@ -44,7 +44,7 @@ test('modules are packed whole up to the limit, above it their last two days, an
   const report = files['overSizeLogInfo.txt']!
   expect(report).toMatch(/^Number of Oversize Module Logs:2\n\n/)
   expect(report).toMatch(
-    /ModuleLogPath: .*\/grown, {2}TotalSize: 0.1M\nFileName: .*, Size:1KB, LastModifiedTime:\d{4}-\d\d-\d\d\nFileName/,
+    /ModuleLogPath: .*[\\/]grown, {2}TotalSize: 0.1M\nFileName: .*, Size:1KB, LastModifiedTime:\d{4}-\d\d-\d\d\nFileName/,
   )
 
   await removeLogZip('17', 0)

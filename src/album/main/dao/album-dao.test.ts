@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { localAddress } from '@/platform/common/local-address'
 import type { ListRequest } from '../../common/requests'
 import { testAlbum } from '../../testing/main/album'
 import { idsOf } from './log'
@@ -46,7 +47,7 @@ test('a burst under two aliases is two rows, but one in the recycle bin; its det
   expect((await list({ navType: 6 })).ids).toEqual([3, 7])
   const members = await dao.getDetail({ id: 4 })
   expect(idsOf(members)).toEqual([3, 4, 5])
-  expect(members[0]!.thumbURL).toBe(`localapp://${saveDir}/thumb/00003.jpg`)
+  expect(members[0]!.thumbURL).toBe(localAddress(`${saveDir}/thumb/00003.jpg`))
   expect(idsOf(await dao.getDetail({ id: 1 }))).toEqual([1])
   expect(await dao.getDetail({ id: 99 })).toEqual([])
 })

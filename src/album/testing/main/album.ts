@@ -40,7 +40,11 @@ export function testAlbum() {
 
   afterAll(() => {
     database.close()
-    rmSync(root, { recursive: true, force: true })
+    try {
+      rmSync(root, { recursive: true, force: true })
+    } catch {
+      // Windows removes no file that the database thread has open.
+    }
   })
 
   return {

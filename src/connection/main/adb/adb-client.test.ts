@@ -21,7 +21,7 @@ const NAMES = [
   '',
 ]
 
-test.each(NAMES)('%j stays one word in a shell', (name) => {
+test.skipIf(process.platform === 'win32').each(NAMES)('%j stays one word in a shell', (name) => {
   expect(execFileSync('sh', ['-c', `printf %s ${shellWord(name)}`]).toString()).toBe(name)
 })
 
@@ -98,7 +98,7 @@ describe.each(servers)('with $name', ({ isReal = false }) => {
   })
 
   test('a package arrives whole and leaves nothing behind', async () => {
-    const apk = join(folder, `it's "new".apk`)
+    const apk = join(folder, process.platform === 'win32' ? `it's new.apk` : `it's "new".apk`)
     writeFileSync(apk, Buffer.alloc(1_000_000, 'apk'))
     const files = new Set(phone.facts.files.keys())
     await expect(adb.install(serial, { apk })).rejects.toThrow('INSTALL_FAILED_USER_RESTRICTED')

@@ -14,6 +14,9 @@ import { getLiveBroadcastSoftwares, startTamberlin } from './mirroring-tools'
 
 const folder = mkdtempSync(join(tmpdir(), 'tolvane-tools-'))
 const calls = join(folder, 'calls')
+/** The tools below are shell scripts. */
+const isWindows = process.platform === 'win32'
+
 /** Puts a tool in its place that notes its arguments, one a line, and then does as told. */
 function install(path: string, script: string) {
   const file = join(folder, path)
@@ -28,19 +31,22 @@ beforeAll(() => {
 })
 afterAll(() => installedIn('dist'))
 
-test('documents are opened and converted under their own name, and exit codes tell how it went', async () => {
-  install('app/brolane_.exe', 'exit 0')
-  const name = `/tmp/a "b" $(reboot) 拓.doc`
-  expect(await recallOfficeSoft(name)).toEqual({ msg: 'success' })
-  expect(await exportFile(name, 'x.pdf')).toEqual({ code: 0, path: 'x.pdf' })
-  expect(notedCalls()).toEqual([name, name, 'x.pdf'])
-  for (const program of ['/tmp/a.pdf.bat', '/tmp/a.EXE', '/tmp/a.terminal', '/tmp/a'])
-    await expect(recallOfficeSoft(program)).rejects.toThrow('not opened')
-  install('app/brolane_.exe', 'exit 3')
-  await expect(recallOfficeSoft(name)).rejects.toThrow('file open error code:3')
-})
+test.skipIf(isWindows)(
+  'documents are opened and converted under their own name, and exit codes tell how it went',
+  async () => {
+    install('app/brolane_.exe', 'exit 0')
+    const name = `/tmp/a "b" $(reboot) 拓.doc`
+    expect(await recallOfficeSoft(name)).toEqual({ msg: 'success' })
+    expect(await exportFile(name, 'x.pdf')).toEqual({ code: 0, path: 'x.pdf' })
+    expect(notedCalls()).toEqual([name, name, 'x.pdf'])
+    for (const program of ['/tmp/a.pdf.bat', '/tmp/a.EXE', '/tmp/a.terminal', '/tmp/a'])
+      await expect(recallOfficeSoft(program)).rejects.toThrow('not opened')
+    install('app/brolane_.exe', 'exit 3')
+    await expect(recallOfficeSoft(name)).rejects.toThrow('file open error code:3')
+  },
+)
 
-test('the repair of mirroring runs only when the detector asks for it', async () => {
+test.skipIf(isWindows)('the repair of mirroring runs only when the detector asks for it', async () => {
   const lines: string[] = []
   const log = (line: unknown) => void lines.push(String(line))
   globalThis.__log = { info: log, error: log }

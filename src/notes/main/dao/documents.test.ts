@@ -22,9 +22,12 @@ beforeEach(() => {
 const rename = (name: string) =>
   dao.doc_updateDoc({ syncUp: [{ ...document, name, updateTime: 9, domainAddr: join(folder, 'a.docx') }] })
 
+/** As the service writes it, on Windows too. */
+const address = (name: string) => `${folder.replaceAll('\\', '/')}/${name}`
+
 function expectName(name: string) {
   expect(readdirSync(folder).sort()).toEqual([name, 'taken.docx'])
-  expect([row('Document', 'd')?.name, row('File', 'f')?.path]).toEqual([name, join(folder, name)])
+  expect([row('Document', 'd')?.name, row('File', 'f')?.path]).toEqual([name, address(name)])
 }
 
 test('a write’s receipt is the next update count, and a create stores all or nothing', async () => {
@@ -42,7 +45,7 @@ test('a write’s receipt is the next update count, and a create stores all or n
 })
 
 test('a rename changes file and rows', async () => {
-  expect(await rename('b.docx')).toMatchObject([{ guid: 'd', domainAddr: join(folder, 'b.docx') }])
+  expect(await rename('b.docx')).toMatchObject([{ guid: 'd', domainAddr: address('b.docx') }])
   expectName('b.docx')
 })
 
