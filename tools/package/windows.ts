@@ -35,6 +35,7 @@ async function addElevationScript(files: string) {
   const folder = join(files, 'resources', 'app.unpacked', 'service-installer', 'bin', 'elevate')
   await mkdir(folder, { recursive: true })
   await copyFile(join(import.meta.dirname, 'windows', 'elevate.cmd'), join(folder, 'elevate.cmd'))
+  await compile('commands', join(folder, 'commands.exe'))
 }
 
 /** What the installer replaces and the uninstaller removes: each by name, since the folder may hold other files too. */

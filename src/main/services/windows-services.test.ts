@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pretend } from '@/platform/main/facts'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { WinServicesManager } from './windows-services'
@@ -8,37 +8,50 @@ const STOPPED = RUNNING.replace('4  RUNNING', '1  STOPPED')
 const failed = (code: number) => Object.assign(new Error('failed'), { code })
 
 const forget: (() => void)[] = []
-let elevated: string[] = []
-beforeEach(() => {
-  elevated = []
-  // "/c call", the elevation script, and what it runs.
-  const run = (args: string[]) => {
-    elevated.push(args.slice(3).join(' '))
+const elevation = vi.hoisted(() => ({ lines: [] as string[], error: undefined as Error | undefined }))
+vi.mock(import('@/platform/main/commands'), async (load) => {
+  const commands = await load()
+  const runCommand: typeof commands.runCommand = async (program, args, options) => {
+    if (program !== 'cmd') return commands.runCommand(program, args, options)
+    elevation.lines.push(options?.env?.ELEVATED_COMMANDS ?? '')
+    if (elevation.error) throw elevation.error
     return ''
   }
-  forget.push(answerCommand('cmd', run))
+  return { ...commands, runCommand }
 })
+beforeEach(() => void Object.assign(elevation, { lines: [], error: undefined }))
 afterEach(() => forget.splice(0).forEach((each) => each()))
 
 const answerQuery = (answer: string | Error) => forget.push(answerCommand('sc', answer))
-const options = { name: 'quorSyncService', description: 'quorSyncService', script: 'C:\\Program Files\\sync.exe' }
+const options = { name: 'quorSyncService', description: 'quorSyncService', script: 'C:\\R&D files\\sync.exe' }
 const SETUP = [
-  'sc create quorSyncService binpath= "C:\\Program Files\\sync.exe" type= own start= auto displayname= quorSyncService',
-  'sc failure quorSyncService reset=86400 actions=restart/1000/restart/1000/restart/1000',
+  'sc create quorSyncService binpath= "\\"C:\\R&D files\\sync.exe\\"" type= own start= auto displayname= quorSyncService',
+  '-sc failure quorSyncService reset=86400 actions=restart/1000/restart/1000/restart/1000',
   'NET START quorSyncService',
-]
+].join(' / ')
 
-test.each<[status: string, query: string | Error, commands: string[]]>([
+test.each<[status: string, query: string | Error, lines: string[]]>([
   ['STARTED', RUNNING, []],
-  ['NOT_STARTED', STOPPED, ['sc delete quorSyncService', ...SETUP]],
-  ['NOT_INSTALLED', failed(1060), SETUP],
+  ['NOT_STARTED', STOPPED, [`sc delete quorSyncService / ${SETUP}`]],
+  ['NOT_INSTALLED', failed(1060), [SETUP]],
   ['UNKNOW', failed(5), []],
-])('a service that is %s', async (status, query, commands) => {
+])('a service that is %s is brought up with one question to the user', async (status, query, lines) => {
   answerQuery(query)
   const manager = new WinServicesManager()
   expect(await manager.getServiceStatus('quorSyncService')).toBe(status)
   expect(manager.openService(options)).toBeTruthy()
-  await expect.poll(() => elevated).toEqual(commands)
+  await expect.poll(() => elevation.lines).toEqual(lines)
+})
+
+test('a service that is installed but does not start says both', async () => {
+  answerQuery(failed(1060))
+  elevation.error = failed(2 * 65536 + 2)
+  const service = new WinServicesManager().openService(options) || expect.unreachable()
+  const raised: unknown[] = []
+  service.on('install', () => raised.push('install'))
+  service.on('start', () => raised.push('start'))
+  service.on('error', ({ code }) => raised.push(code))
+  await expect.poll(() => raised).toEqual(['install', 2])
 })
 
 test('a service can be set to start by itself, which fails without the rights', async () => {
@@ -46,9 +59,9 @@ test('a service can be set to start by itself, which fails without the rights', 
   const manager = new WinServicesManager()
   const service = manager.openService(options) || expect.unreachable()
   await manager.enableService(service)
-  expect(elevated).toEqual(['sc config quorSyncService start=auto'])
-  forget.push(answerCommand('cmd', new Error('Access is denied')))
-  await expect(manager.enableService(service)).rejects.toThrow('Access is denied')
+  expect(elevation.lines).toEqual(['sc config quorSyncService start=auto'])
+  elevation.error = failed(1)
+  await expect(manager.enableService(service)).rejects.toThrow('failed')
 })
 
 test('a running program is found by its name in any case, and only by the whole name', async () => {
@@ -69,6 +82,6 @@ test('older systems are left alone', async () => {
   expect(manager.openService(options)).toBe(false)
   expect(await manager.checkProcessStatus('x.exe')).toBe(false)
   await expect(manager.getServiceStatus('x')).rejects.toThrow('not support')
-  expect(elevated).toEqual([])
+  expect(elevation.lines).toEqual([])
   restore()
 })

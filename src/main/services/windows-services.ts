@@ -3,6 +3,7 @@
  * needs administrator rights runs through the elevation script, which asks the user.
  */
 import { EventEmitter } from 'node:events'
+import { basename, dirname } from 'node:path'
 import { commonLog } from '@/base/common/log'
 import { PathUtil } from '@/base/main/paths'
 import { WinServiceStatus, type SystemServiceName } from '@/helper-programs/common/system-services'
@@ -12,6 +13,8 @@ import { facts, isWindows } from '@/platform/main/facts'
 
 const FIRST_SUPPORTED_RELEASE = 7
 const DOES_NOT_EXIST = 1060
+/** The elevation script adds this to a failed command's exit code for each command that succeeded before. */
+const COMMAND_DONE = 65536
 
 const log = (text: string) => commonLog(`[WindowsServicesManager]${text}`)
 
@@ -31,6 +34,25 @@ class WindowsService extends EventEmitter<{ install: []; start: []; error: [erro
 
 type CommandError = Error & { code?: unknown }
 
+const COMMANDS = {
+  deleteService: ({ name }: ServiceOptions) => ['sc', 'delete', name],
+  installService({ name, script }: ServiceOptions) {
+    // Without quotes of its own, Windows would first try C:\Program.exe for a path below C:\Program Files.
+    return ['sc', 'create', name, 'binpath=', `"${script}"`, 'type=', 'own', 'start=', 'auto', 'displayname=', name]
+  },
+  /** Tells Windows to restart the service when it fails. */
+  failureService({ name }: ServiceOptions) {
+    // The "-" lets the next command run also when this one fails.
+    return ['-sc', 'failure', name, 'reset=86400', 'actions=restart/1000/restart/1000/restart/1000']
+  },
+  startService: ({ name }: ServiceOptions) => ['NET', 'START', name],
+  enableService: ({ name }: ServiceOptions) => ['sc', 'config', name, 'start=auto'],
+}
+type Operation = keyof typeof COMMANDS
+
+/** As programs on Windows read their command line. */
+const quoted = (word: string) => (/[\s"]/.test(word) ? `"${word.replaceAll('"', '\\"')}"` : word)
+
 /** One running program. Further columns are keyed by their header, without spaces. */
 export type ProcessRecord = Record<string, string> & {
   serviceName: string
@@ -48,12 +70,17 @@ export class WinServicesManager {
     return (this.instance ??= new this())
   }
 
-  /** Runs a command with administrator rights. */
-  static async execute(command: string[]): Promise<void> {
+  /**
+   * Runs commands in turn with administrator rights, for which the user is asked once. A failure ends it, except that
+   * of a command that begins with "-".
+   */
+  static async execute(...commands: string[][]): Promise<void> {
     const elevate = PathUtil.getElevatePath()
-    log(` cmd: "${elevate}" ${command.join(' ')}`)
-    // cmd strips the outer quotes from a line that begins with a quote; "call" in front prevents that.
-    await runCommand('cmd', ['/c', 'call', elevate, ...command])
+    const line = commands.map((words) => words.map(quoted).join(' ')).join(' / ')
+    log(` cmd: "${elevate}" ${line}`)
+    // Not as arguments, where cmd would take an "&" in a path for the end of the command.
+    const options = { cwd: dirname(elevate), env: { ELEVATED_COMMANDS: line } }
+    await runCommand('cmd', ['/c', `.\\${basename(elevate)}`], options)
   }
 
   /** The running programs; none when the system doesn't tell. */
@@ -105,82 +132,51 @@ export class WinServicesManager {
     if (!this.isSupport || !options.name || !options.script) return false
     const service = new WindowsService(options)
     service.on('error', (error) => logServiceError(options.name, error))
-    service.once('install', async () => {
-      await this.failureService(service)
-      await this.startService(service)
-    })
     void this.bringUp(service)
     return service
   }
 
   private async bringUp(service: WindowsService) {
     const status = await this.getServiceStatus(service.options.name)
-    if (status === WinServiceStatus.NOT_STARTED) {
-      log('[openService] delete service start')
-      try {
-        await this.deleteService(service)
-      } catch (error) {
-        return log(`[deleteService] err: ${error}`)
-      }
+    const setup = ['installService', 'failureService', 'startService'] as const
+    if (status === WinServiceStatus.NOT_INSTALLED) await this.run(service, ...setup)
+    if (status !== WinServiceStatus.NOT_STARTED) return
+    log('[openService] delete service start')
+    await this.run(service, 'deleteService', ...setup)
+  }
+
+  /** Does these in turn, and raises what happened on the service. Returns the error that ended it. */
+  private async run(service: WindowsService, ...operations: Operation[]): Promise<true | CommandError> {
+    const commands = operations.map((operation) => COMMANDS[operation](service.options))
+    const error = await WinServicesManager.execute(...commands).then(
+      () => undefined,
+      (reason: CommandError) => reason,
+    )
+    // The system's own errors have strings for codes.
+    const code = Number(error?.code) || 0
+    const done = error ? Math.floor(code / COMMAND_DONE) : operations.length
+    for (const operation of operations.slice(0, done)) {
+      if (operation !== 'failureService') log(`[${operation}] cmd succ`)
+      if (operation === 'installService') service.emit('install')
+      if (operation === 'startService') service.emit('start')
     }
-    const isMissing = status === WinServiceStatus.NOT_STARTED || status === WinServiceStatus.NOT_INSTALLED
-    if (isMissing) await this.installService(service)
+    if (!error) return true
+    if (code) error.code = code % COMMAND_DONE
+    log(`[${operations[done]}] err: ${error}`)
+    service.emit('error', error)
+    return error
   }
 
-  async installService(service: WindowsService): Promise<void> {
-    const { name, script } = service.options
-    // Without quotes of its own, Windows would first try C:\Program.exe for a path below C:\Program Files.
-    const settings = ['binpath=', `"${script}"`, 'type=', 'own', 'start=', 'auto', 'displayname=', name]
-    try {
-      await WinServicesManager.execute(['sc', 'create', name, ...settings])
-      log('[installService] cmd succ')
-      service.emit('install')
-    } catch (error) {
-      log(`[installService] err: ${error}`)
-      service.emit('error', error as CommandError)
-    }
-  }
+  installService = (service: WindowsService) => this.run(service, 'installService')
+  failureService = (service: WindowsService) => this.run(service, 'failureService')
+  startService = (service: WindowsService) => this.run(service, 'startService')
+  deleteService = (service: WindowsService) => this.change(service, 'deleteService')
+  enableService = (service: WindowsService) => this.change(service, 'enableService')
 
-  /** Tells Windows to restart the service when it fails. Returns the error instead of rejecting. */
-  async failureService({ options }: WindowsService): Promise<unknown> {
-    const restarts = 'actions=restart/1000/restart/1000/restart/1000'
-    try {
-      await WinServicesManager.execute(['sc', 'failure', options.name, 'reset=86400', restarts])
-      log('[failureService] cmd succ')
-      return true
-    } catch (error) {
-      log(`[failureService] err: ${error}`)
-      return error
-    }
-  }
-
-  async startService(service: WindowsService): Promise<void> {
-    try {
-      await WinServicesManager.execute(['NET', 'START', service.options.name])
-      log('[startService] cmd succ')
-      service.emit('start')
-    } catch (error) {
-      service.emit('error', error as CommandError)
-    }
-  }
-
-  deleteService(service: WindowsService): Promise<true> {
-    return this.change(service, 'deleteService', ['sc', 'delete', service.options.name])
-  }
-
-  enableService(service: WindowsService): Promise<true> {
-    return this.change(service, 'enableService', ['sc', 'config', service.options.name, 'start=auto'])
-  }
-
-  private async change(service: WindowsService, operation: string, command: string[]): Promise<true> {
-    try {
-      await WinServicesManager.execute(command)
-      log(`[${operation}] cmd succ`)
-      return true
-    } catch (error) {
-      service.emit('error', error as CommandError)
-      throw error
-    }
+  private async change(service: WindowsService, operation: Operation): Promise<true> {
+    const result = await this.run(service, operation)
+    if (result !== true) throw result
+    return result
   }
 }
 

@@ -1,3 +1,5 @@
-@rem Runs a command with an administrator's rights, waits for it, and passes its exit code on.
-@start "" /wait "%~dp0..\..\..\..\elevate.exe" /wait %*
+@rem Runs the commands that it is given, or those in ELEVATED_COMMANDS, with an administrator's rights. It waits for them
+@rem and passes their exit code on.
+@setlocal EnableDelayedExpansion
+@"%~dp0..\..\..\..\elevate.exe" /wait "%~dp0commands.exe" %* !ELEVATED_COMMANDS!
 @exit /b %errorlevel%
