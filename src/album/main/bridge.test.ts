@@ -104,6 +104,17 @@ test('every failure is answered', async () => {
   expect(readdirSync(files).sort()).toEqual(['Album', 'plain'])
 })
 
+test("a row's path that steps back leads no call out of the album", async () => {
+  const path = `${saveDir}/../${basename(file('tax.pdf'))}`
+  expect(await call('removeFile', { path })).toEqual([{ data: 'error' }])
+  expect(await call('getThumb', { savePath: path, buffer: new Uint8Array(1) })).toEqual(FAILED)
+  for (const method of ['copyData', 'moveData'] as const) {
+    expect(await call(method, { originPath: path, savePath: at('out.pdf') })).toEqual(FAILED)
+    expect(await call(method, { originPath: pathsOf(row(1)).originUrl, savePath: path })).toEqual(FAILED)
+  }
+  expect([readdirSync(files), text('tax.pdf')]).toEqual([['Album', 'tax.pdf'], 'tax.pdf'])
+})
+
 test.each(['copysData', 'movesData', 'saveGroups'] as const)(
   '%s neither leaves its folder, at either end, nor replaces another photo, and does the other rows',
   async (method) => {

@@ -15,7 +15,7 @@ import {
 } from './files/facts'
 import { copysData, movesData, saveGroups } from './files/row-files'
 import { saveData } from './files/save-as'
-import { settleEdits } from './files/settle-edits'
+import { settleEdits, tellOfEdits } from './files/settle-edits'
 import { copyData, getThumb, makeDir, moveData, removeFile } from './files/single-files'
 
 /** Hands a command to the sync service, or queues it while the service is down. */
@@ -31,6 +31,7 @@ const answering =
 export async function startAlbum(sendCommand: SendCommand) {
   const database = new AlbumDatabase()
   await settleEdits(database)
+  await tellOfEdits(database, sendCommand)
   return albumBridge(sendCommand, database)
 }
 
@@ -43,6 +44,7 @@ export function albumBridge(sendCommand: SendCommand, database: AlbumDatabase) {
 
     async triggerOperateMessage(command, reply) {
       await sendCommand(command)
+      database.pending.confirmTold(command.recordIdTable)
       reply({ msg: '通知完成' })
     },
 

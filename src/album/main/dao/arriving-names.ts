@@ -16,8 +16,9 @@ const log = (line: string) => commonLog(`[Album] [renameRepeatFileInDel] ${line}
 
 export const uploadRecordOf = (row: AlbumRow) => getJsonParse(row.original_media) as Partial<PreUploadRecord>
 
+/** Most drives ignore the case of names. */
 export const liveItemsNamed = (database: AlbumDatabase, fileName: string, bucket: BucketId) =>
-  database.items(`${LIVE} AND clientBucketId = ? AND fileName = ?`, bucket, fileName)
+  database.items(`${LIVE} AND clientBucketId = ? AND fileName = ? COLLATE NOCASE`, bucket, fileName)
 
 /** The names in an album, whatever their items' state: a deleted item's file may still lie there. */
 export async function namesIn(database: AlbumDatabase, bucket: BucketId): Promise<string[]> {

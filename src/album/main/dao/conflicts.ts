@@ -21,9 +21,12 @@ async function findConflicts(
   { sourceMetaIdList, clientBucketId }: TransferRequest,
 ) {
   log(`${name} begin. target: ${clientBucketId}`)
-  const lookUps = sourceMetaIdList.map(({ fileName }) => liveItemsNamed(database, fileName, clientBucketId))
+  const lookUps = sourceMetaIdList.map(async ({ fileName }) => {
+    const rows = await liveItemsNamed(database, fileName, clientBucketId)
+    return rows.map((row): ConflictRow => ({ ...row, sourceFileName: fileName }))
+  })
   const namesakes = await Promise.all(lookUps)
-  const conflicts: ConflictRow[] = namesakes.flat()
+  const conflicts = namesakes.flat()
   log(`${name} has: ${idsOf(conflicts)}`)
   return { conflicts, free: sourceMetaIdList.filter((_, at) => !namesakes[at]!.length) }
 }

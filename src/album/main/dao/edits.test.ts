@@ -146,10 +146,35 @@ test('at the next start, no row is left whose file a kill has kept from coming',
   // Between drives, the old file goes last.
   cpSync(updateData[0]!.oldFilePath!, updateData[0]!.originUrl!)
   const arrived = row(6)
-  await startAgain()
+  expect(await startAgain()).toEqual([['MOVE_PIC', [6]]])
   expect(allRows()).toEqual(before.map((stored) => (stored._id === 6 ? arrived : stored)))
   expect(existsSync(updateData[0]!.oldFilePath!)).toBe(false)
   expectRowsAndFilesToAgree()
+})
+
+test('the sync service learns at the next start of the edits that no page has told it of', async () => {
+  const { updateData: told } = await dao.moveMetas(toTrip(6))
+  await bringFiles('movesData', told)
+  await call('triggerOperateMessage', { moduleId: 0, cmd: 'MOVE_PIC', taskId: 0, recordIdTable: [6] })
+  await bringFiles('copysData', (await dao.copyMetas(toTrip(2))).updateData)
+  const replaced = await dao.moveMetasReplaceAll({ params: toTrip(1), data: [row(8)], type: 'move' })
+  await bringFiles('movesData', replaced.updateData)
+  const commands = await startAgain()
+  expect(commands.sort()).toEqual([
+    ['COPY_PIC', [9]],
+    ['DELETE_PIC', [8]],
+    ['MOVE_PIC', [1]],
+  ])
+  expect(await startAgain()).toEqual([])
+})
+
+test('a name that differs in case only is taken, since most drives see the same file', async () => {
+  database.exec(`UPDATE AlbumFront SET fileName = 'img_1.JPG' WHERE _id = 8`)
+  const params = toTrip(1)
+  const { updateData, has } = await dao.moveMetas(params)
+  expect([updateData, idsOf(has!)]).toEqual([[], [8]])
+  const kept = await dao.moveMetasSaveAll({ params, data: has!, type: 'move' })
+  expect(namesOf(kept.updateData)).toEqual(['IMG_1(1).jpg'])
 })
 
 test('an edit that the database refuses in its second row changes nothing', async () => {

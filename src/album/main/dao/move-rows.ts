@@ -8,7 +8,7 @@ import { idsOf, log } from './log'
 import { nameInTarget, otherMembers, targetColumns, targetFields } from './transfer'
 
 /** Until the cloud knows an item, its album path serves as its id. */
-const isCreatedHere = (row: AlbumRow) => row.metaId === row.original_data
+export const isCreatedHere = (row: AlbumRow) => row.metaId === row.original_data
 
 export async function updateDataForMove(database: AlbumDatabase, request: TransferRequest, isRenaming = false) {
   log('updateDataForMove begin.')

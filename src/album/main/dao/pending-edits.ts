@@ -27,9 +27,10 @@ export interface PendingEdit extends EditedItem {
 }
 
 const NOTE = 'album-edits'
+const UNTOLD_NOTE = 'album-changes'
 
 /** Whether the last run has left any. */
-export const areEditsPending = () => openRunNote(NOTE).left.length > 0
+export const areEditsPending = () => [NOTE, UNTOLD_NOTE].some((name) => openRunNote(name).left.length > 0)
 
 /** While files arrive, the note on the disk may be this old. A start looks for the files themselves. */
 const NOTE_AGE_MS = 1000
@@ -41,6 +42,9 @@ export class PendingEdits {
   readonly #note = openRunNote<PendingEdit>(NOTE)
   readonly #edits = new Map(this.#note.left.map((edit) => [keyOf(edit), edit]))
   readonly #undone = new Set<string>()
+  readonly #untoldNote = openRunNote<number>(UNTOLD_NOTE)
+  /** The rows of finished edits, until the page tells the sync service of them. */
+  readonly #untold = new Set(this.#untoldNote.left)
   #added: PendingEdit[] = []
   #savedAt = 0
 
@@ -87,9 +91,15 @@ export class PendingEdits {
     return this.#undone.has(keyOf(row))
   }
 
+  /** For an edit that was never stored. */
+  drop(row: EditedItem) {
+    this.#edits.delete(keyOf(row))
+  }
+
   /** The file has arrived. */
   confirm(row: EditedItem) {
-    this.#edits.delete(keyOf(row))
+    for (const { _id } of this.#edits.get(keyOf(row))?.former ?? []) this.#untold.add(_id)
+    this.drop(row)
     if (Date.now() - this.#savedAt > NOTE_AGE_MS) this.save()
   }
 
@@ -116,7 +126,19 @@ export class PendingEdits {
     }
   }
 
+  untold(): number[] {
+    return [...this.#untold]
+  }
+
+  /** The sync service has been told of these rows. */
+  confirmTold(ids: readonly (number | string)[] = []) {
+    const isNews = ids.map((id) => this.#untold.delete(Number(id))).includes(true)
+    if (isNews) this.save()
+  }
+
   save() {
+    // First, so that a kill in between can't lose an edit out of both notes.
+    this.#untoldNote.write(this.untold())
     this.#note.write([...this.#edits.values()])
     this.#savedAt = Date.now()
   }

@@ -12,6 +12,7 @@ import type { AlbumDatabase } from '../dao/album-database'
 import { updateSaveGroupInfo } from '../dao/split-group'
 import { copyPhoto, failedStream, hasSameContent } from './copy'
 import { failed } from './log'
+import { pathWithoutStepBack } from './page-path'
 
 /** A row's paths come from the cloud, so they may try to leave the folder. */
 function below(folder: string, path: string): string {
@@ -34,19 +35,12 @@ async function refuseToReplace(database: AlbumDatabase, row: EditedRow, folder: 
   if (isTaken || !(await hasSameContent(target, source))) throw new Error(`${target} exists already`)
 }
 
-/** Where a row's file lay: no step back may lead out of its folder. */
-function formerPath(address = ''): string {
-  const path = withoutScheme(address)
-  if (path.split(/[\\/]/).includes('..')) throw new Error(`${path} leaves its folder`)
-  return path
-}
-
-const sourceOf = (row: EditedRow) => formerPath(row.oldFilePath)
+const sourceOf = ({ oldFilePath = '' }: EditedRow) => pathWithoutStepBack(withoutScheme(oldFilePath))
 
 /** An item can be used without its thumbnail, so a failure is only logged. */
 async function copyThumbnail({ old_thumb_data: source = '', thumb_data }: EditedRow, folder: string): Promise<void> {
   try {
-    await copyPhoto(formerPath(source), below(folder, thumb_data))
+    await copyPhoto(pathWithoutStepBack(withoutScheme(source)), below(folder, thumb_data))
   } catch (error) {
     failed(`copyData ${failedStream(error, source)} error`, error)
   }

@@ -7,6 +7,7 @@ import * as disk from '@/platform/main/files/disk'
 import type { Failure, FileTransfer } from '../../common/bridge'
 import { copyPhoto, failedStream } from './copy'
 import { failed, log } from './log'
+import { pathWithoutStepBack } from './page-path'
 
 const OK = { message: 'ok' } as const
 
@@ -22,7 +23,7 @@ export async function makeDir({ pathArr }: { pathArr: string[] }): Promise<{ cod
 /** A cancelled copy ends as "ok" too: the page knows of its own cancel. */
 export async function copyData({ originPath, savePath }: FileTransfer, job: disk.Job): Promise<typeof OK | Failure> {
   try {
-    await copyPhoto(originPath, savePath, job)
+    await copyPhoto(pathWithoutStepBack(originPath), pathWithoutStepBack(savePath), job)
   } catch (error) {
     if (!job.signal?.aborted) return failed(`copyData ${failedStream(error, originPath)} error`, error)
     log('copyData albumCancelImport')
@@ -33,7 +34,7 @@ export async function copyData({ originPath, savePath }: FileTransfer, job: disk
 
 export async function moveData({ originPath, savePath }: FileTransfer): Promise<Partial<Failure>> {
   try {
-    await disk.rename(originPath, savePath)
+    await disk.rename(pathWithoutStepBack(originPath), pathWithoutStepBack(savePath))
     log('moveData rename end: [ok]')
     return {}
   } catch (error) {
@@ -43,7 +44,7 @@ export async function moveData({ originPath, savePath }: FileTransfer): Promise<
 
 export async function getThumb({ savePath, buffer }: { savePath: string; buffer: Uint8Array }) {
   try {
-    await disk.makeFolder(dirname(savePath))
+    await disk.makeFolder(dirname(pathWithoutStepBack(savePath)))
     await completeFile(savePath, (temporary) => writeFile(temporary, buffer))
     return OK
   } catch (error) {
@@ -58,7 +59,7 @@ export async function removeFile({ path }: { path: string }): Promise<{ data: 'o
   }
   let step = 'stat'
   try {
-    if (!(await stat(path)).isFile()) return refuse('unlink err: not file')
+    if (!(await stat(pathWithoutStepBack(path))).isFile()) return refuse('unlink err: not file')
     step = 'unlink'
     await unlink(path)
   } catch (error) {

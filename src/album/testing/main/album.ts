@@ -35,7 +35,8 @@ export function testAlbum() {
       database.exec(`DELETE FROM ${table}`)
     await addSampleAlbum(database, `${files}/Album`)
     await dao.setSaveDir(files)
-    for (const edit of shared.pending.latestFirst()) shared.pending.confirm(edit)
+    for (const edit of shared.pending.latestFirst()) shared.pending.drop(edit)
+    shared.pending.confirmTold(shared.pending.untold())
   })
 
   afterAll(() => {
@@ -55,8 +56,12 @@ export function testAlbum() {
     insert: (row: Parameters<typeof insertRow>[2], table = 'AlbumFront') => insertRow(database, table, row),
     row: (id: number) => ({ ...database.prepare('SELECT * FROM AlbumFront WHERE _id = ?').get(id) }) as AlbumRow,
 
-    /** What the program does with the album at its next start. */
-    startAgain: () => startAlbum(async () => {}),
+    /** What the program does with the album at its next start. Answers its commands to the sync service. */
+    async startAgain() {
+      const commands: [cmd: string, ids?: unknown[]][] = []
+      await startAlbum(async ({ cmd, recordIdTable }) => void commands.push([cmd, recordIdTable]))
+      return commands
+    },
 
     /** Answers every reply to the call. */
     async call<M extends keyof typeof bridge>(method: M, data: BridgeData<`album/${M}`>, onReply?: () => void) {
