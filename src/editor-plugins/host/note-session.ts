@@ -29,6 +29,8 @@ import { keepPlace } from './keep-place'
 import { holdQuitForFiles, holdQuitForTyping } from './quit-guard'
 
 const IDLE_CHECK_MS = 250
+/** The user who leaves the note sooner after a notice came up hasn't read it. */
+const READING_MS = 2000
 
 interface ShownNote {
   guid: string
@@ -41,6 +43,7 @@ interface ShownNote {
 export class NoteSession {
   /** Why the shown note takes no keys. */
   readonly obstacle = shallowRef<Obstacle>()
+  private obstacleSince = 0
   private readonly store = useNoteStore()
   /** Undefined while no note is shown; nothing is saved then. */
   private shown?: ShownNote
@@ -95,11 +98,14 @@ export class NoteSession {
   async leave({ mayStay = false } = {}): Promise<boolean> {
     if (!this.shown) return true
     const { guid } = this.shown
-    const told = this.obstacle.value
+    const told = Date.now() - this.obstacleSince < READING_MS ? undefined : this.obstacle.value
     readWithUnfinishedWord(this.editor)
     sendTrackingIfNoteChange(this.store.currentNote)
     await saveNoteTaskBeforeLeave({ isNeedGetContent: true })
-    if (mayStay && !told && this.hasUnsavedText() && !(await this.isEditable())) return false
+    if (mayStay && !told && this.hasUnsavedText() && !(await this.isEditable())) {
+      this.obstacleSince = 0
+      return false
+    }
     if (refusesEdits(told) && told === this.obstacle.value) localData.forgetEdit(guid)
     this.shown = undefined
     this.setObstacle(undefined)
@@ -159,6 +165,7 @@ export class NoteSession {
     if (obstacle) readWithUnfinishedWord(this.editor)
     this.editor.mode.set(obstacle ? 'readonly' : 'design')
     this.obstacle.value = obstacle
+    this.obstacleSince = Date.now()
   }
 
   private show(note: Note) {
