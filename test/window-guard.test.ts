@@ -120,6 +120,13 @@ test('the browser zooms nothing, and opens no file or link that is dropped on th
   expect(await page.evaluate('devicePixelRatio')).toBe(1)
 })
 
+test('to hide a prompt that was never shown opens no window', async () => {
+  for (let times = 0; times < 2; times++) await send('HIDE_DISCONNECT_PROMPT_NOTIFICATION')
+  await send('NOTIFICATION_RECEIVE_MESSAGE', 'hideDisconnectprompt', {})
+  await wait(LEAVE_MS)
+  expect(await program.browser.pages()).toHaveLength(1)
+})
+
 test('the prompt has its size each time it is shown, also after the system has closed it', async () => {
   async function prompt(title: string) {
     await send('NOTIFICATION_RECEIVE_MESSAGE', 'disconnectprompt', { title, isClearTask: true })

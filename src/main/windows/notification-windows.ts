@@ -179,18 +179,22 @@ function showNotificationWindow(name: NotificationWindow) {
 
 async function hideNotificationWindow(name: NotificationWindow) {
   const window = windowNamed(name)
+  // A message would open a window that has never been shown.
+  if (window.isDestroyed() || window.page.isAsleep) return
   const { label, hidden } = WINDOWS[name]
-  if (hidden && !window.isDestroyed()) window.page.send(hidden, false)
+  if (hidden) window.page.send(hidden, false)
   await wait(HIDE_AFTER_MS)
   if (isMac() && hidden !== N.CHANGE_NOTE_SYNC_NOTIFY_VALUE) await hideMainWindowIfUnseen()
-  if (!window.isDestroyed()) leaveTaskbar(name, window)
+  window.hide()
+  void leaveTaskbar(name, window)
   __log.info(`is ${label} window destroyed:${window.isDestroyed()},hide notification`)
 }
 
 /** A hidden window keeps its entry in the task bar. So a new one takes its place, which is opened by its next message. */
-function leaveTaskbar(name: NotificationWindow, window: AppWindow) {
-  window.hide()
-  if (Date.now() - (lastMessages.get(window) ?? 0) < ANSWERED_MS) return
+async function leaveTaskbar(name: NotificationWindow, window: AppWindow) {
+  const restMs = () => (lastMessages.get(window) ?? 0) + ANSWERED_MS - Date.now()
+  while (restMs() > 0) await wait(restMs())
+  if (window.isDestroyed() || window.isVisible()) return
   createTransparentWindow(name)
   window.destroy()
 }
@@ -225,6 +229,7 @@ export function relayToNotificationWindows() {
     if (!Object.hasOwn(RELAYS, name)) return
     const [target, channel] = RELAYS[name as keyof typeof RELAYS]
     if (!globalThis.__transparentWindows.has(target)) return
+    if (name === 'hideDisconnectprompt' && windowNamed(target).page.isAsleep) return
     // The system can close a window whose page isn't there yet to object. Later prompts must still be shown.
     if (windowNamed(target).isDestroyed() && openMainWindow()) createTransparentWindow(target)
     lastMessages.set(windowNamed(target), Date.now())

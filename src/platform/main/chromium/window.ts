@@ -129,6 +129,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.system = new SystemWindow(browser, windowId)
     this.tellBounds(true)
     if (!this.shown) this.tellState('minimized')
+    // It was destroyed while the browser was opening it.
+    if (this.isClosed) this.closeTarget()
   }
 
   private tellState(windowState: State) {
@@ -372,9 +374,12 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   destroy() {
     if (this.isClosed) return
     this.isCloseDecided = true
-    const { targetId } = this
-    if (targetId) this.context.pipe.browser.send('Target.closeTarget', { targetId }).catch(() => {})
+    if (this.targetId) this.closeTarget()
     this.end()
+  }
+
+  private closeTarget() {
+    this.context.pipe.browser.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {})
   }
 
   /** The window is gone from the screen. */
