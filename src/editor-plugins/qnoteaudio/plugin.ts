@@ -55,7 +55,7 @@ export default function qnoteaudio(editor: Editor) {
   listen(editor, 'endRecordingAudio', () => endAll(editor, true))
   listen(editor, 'cancelRecordingAudio', () => endAll(editor, false))
   listen(editor, 'QnoteChange', () => forgetRemovedBlocks(editor))
-  // A running or paused recording can be cut, or typed over. A block that is being moved is back a moment later.
+  // A running or paused recording can go with what is dragged away. A block that is being moved is back a moment later.
   editor.on('input NodeChange', () => {
     if (registry.recording)
       later(editor, 0, () => findInNote(editor, RECORDING_VIEW).length || forgetRemovedBlocks(editor))

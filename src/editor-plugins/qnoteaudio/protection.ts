@@ -1,5 +1,5 @@
-/** A recording in progress can't be deleted by a key, or be part of a selection. */
-import type { Editor } from 'hugerte'
+/** A recording in progress can't be deleted or replaced by a key, or be part of a selection that the mouse makes. */
+import type { Editor, EditorEvent } from 'hugerte'
 import { FILLER, findInNote } from '../shared/dom'
 import { showMessage } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
@@ -7,14 +7,25 @@ import { after, before, isBefore, rangeBetween } from '../shared/points'
 import { BLOCK, RECORDING_VIEW } from './audio-block'
 
 export function protectRunningRecording(editor: Editor) {
-  const refuseDeletion = (event: KeyboardEvent) => {
-    if (!isDeleteKey(event) || !(selectedRecording(editor) ?? recordingAtCaret(editor, event.key === 'Delete'))) return
+  const refuse = (event: EditorEvent<unknown>) => {
     event.preventDefault()
     event.stopImmediatePropagation()
     showMessage(editor, 'warning', '录音未完成，无法删除')
   }
   // Before the plug-ins that delete a selection by themselves.
-  editor.on('keydown', refuseDeletion, true)
+  editor.on(
+    'keydown',
+    (event) => {
+      const isReached = isDeleteKey(event) && recordingAtCaret(editor, event.key === 'Delete')
+      if (isReached || (replacesSelection(event) && selectedRecording(editor))) refuse(event)
+    },
+    true,
+  )
+  editor.on('BeforeExecCommand', (event) => {
+    if (/^(delete|forwarddelete|mceinsertcontent)$/i.test(event.command) && selectedRecording(editor)) refuse(event)
+  })
+  // An input method can't be refused, so its word goes beside the selection.
+  editor.on('compositionstart', () => void (selectedRecording(editor) && editor.selection.collapse()), true)
 
   editor.on('mouseup', () => {
     const block = selectedRecording(editor)
@@ -24,6 +35,12 @@ export function protectRunningRecording(editor: Editor) {
     editor.selection.collapse(!wasClicked)
     if (!wasClicked) showMessage(editor, 'warning', '录音未完成，无法操作')
   })
+}
+
+function replacesSelection(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey } = event
+  const isTyping = key?.length === 1 && !ctrlKey && !metaKey
+  return isDeleteKey(event) || key === 'Enter' || isTyping || ((ctrlKey || metaKey) && key === 'x')
 }
 
 const runningRecordings = (editor: Editor) => findInNote(editor, `${BLOCK}:has(> ${RECORDING_VIEW})`)

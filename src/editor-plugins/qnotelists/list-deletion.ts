@@ -1,5 +1,6 @@
 /** Backspace and Delete in and beside lists. What isn't handled here is left to the engine. */
 import type { Editor } from 'hugerte'
+import { setCaretAtEnd } from '../shared/caret'
 import { BOOKMARK, findAll, isElement, isText, LIST, matches, moveChildren, unwrap } from '../shared/dom'
 import { fire } from '../shared/events'
 import { closestInScope, isEmpty, isLineBreak, ITEM, listScopeOf, NESTED_LIST, selectedItemsOf } from './list-nodes'
@@ -26,6 +27,12 @@ export function deleteAtListCaret(editor: Editor, isForward: boolean): boolean {
 
   if (!item) return Boolean(other) && leaveEmptyBlock(editor, start, other!, isForward)
   if (other === item) return false
+  // Text behind a nested list belongs to the outer item, which can't be joined to one of its own parts.
+  if (isForward && other?.contains(item)) return false
+  if (!isForward && other && item.contains(other)) {
+    setCaretAtEnd(editor, other)
+    return inOneStep(editor, () => editor.execCommand('ForwardDelete'))
+  }
   if (!other) return !isForward && inOneStep(editor, () => reindentSelection(editor, IndentAction.Flatten))
   return inOneStep(editor, () => {
     if (isForward && isEmpty(editor, item)) {

@@ -130,6 +130,14 @@ test.each(['InsertOrderedList', 'Indent', 'JustifyCenter'])('%s leaves the title
   expect(await savedNote()).toBe(`${HEAD}<p>a</p>`)
 })
 
+test('Delete at the end of the title stays there', async () => {
+  await load('<p>a</p>')
+  await frame.click('h1')
+  await press('End', 'Delete')
+  await type('x')
+  expect(await savedNote()).toMatch(/>Tx<.*<p>a<\/p>/)
+})
+
 test('a changed title is reported once it is left', async () => {
   await load('<p>a</p>', IN_TITLE)
   await pause(350)

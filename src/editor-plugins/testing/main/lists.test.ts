@@ -82,6 +82,8 @@ test.each([
   ['Backspace', ul('a[b', 'c]d'), ul('a!d')],
   ['Delete', ul('a^', `b${ul('c')}`), ul(`a!b${ul('c')}`)],
   ['Delete', ul(`a^${ul('b')}`), ul('a!b')],
+  ['Delete', ul(`a${ul('b^')}c`), ul(`a${ul('b!c')}`)],
+  ['Backspace', ul(`a${ul('b')}^c`), ul(`a${ul('b!c')}`)],
   ['Delete', ul('^', 'b'), ul('!b')],
   ['Delete', `${ul('a^')}<p>${marked('b')}</p>${ul('c')}`, ul(`a!${marked('b')}`, 'c')],
   ['Delete', `<p>a^</p>${ul(marked('b'))}`, `<p>a!${marked('b')}</p>`],

@@ -1,5 +1,19 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { content, fire, frame, load, messages, openEditor, page, pause, press, run, type } from './open-editor'
+import {
+  compose,
+  content,
+  fire,
+  frame,
+  load,
+  messages,
+  openEditor,
+  page,
+  paste,
+  pause,
+  press,
+  run,
+  type,
+} from './open-editor'
 
 /** Keeps every track that the page was given, and lets a test refuse the microphone. */
 const WATCH_MICROPHONE = `{
@@ -132,10 +146,10 @@ test.each([
   expect([await hasBlock(), await content(), await messages()]).toEqual([false, '<p>a</p><p>z</p>', ['录音添加失败']])
 })
 
-test('a paused recording that is typed over is told of, and its microphone goes off', async () => {
+test('a paused recording whose block goes is told of, and its microphone goes off', async () => {
   await record()
   await click('stop')
-  await press('Control+a', 'x')
+  await page.evaluate(`editor.dom.remove(editor.dom.select('.plugin-audio')), editor.nodeChanged()`)
   await expect.poll(messages).toEqual(['录音添加失败'])
 })
 
@@ -148,10 +162,17 @@ test('a recording whose note is replaced while it ends is told of', async () => 
   await expect.poll(messages).toEqual(['录音添加失败'])
 })
 
-test('a running recording is not deleted by a key', async () => {
+test.each<[string, () => Promise<unknown>, string[]?]>([
+  ['Backspace', () => press('Backspace')],
+  ['typing', () => type('x')],
+  ['a cut', () => press('Control+x')],
+  ['a paste', () => paste({ text: 'x' })],
+  ['an input method', () => compose('你'), []],
+])('%s over a selection leaves a running recording alone', async (_name, edit, told = ['录音未完成，无法删除']) => {
   await record()
-  await press('Control+a', 'Backspace')
-  expect([await hasBlock(), await messages()]).toEqual([true, ['录音未完成，无法删除']])
+  await press('Control+a')
+  await edit()
+  expect([await hasBlock(), await messages()]).toEqual([true, told])
   await fire('cancelRecordingAudio')
   await expect.poll(content).toContain('<qnote-audio ')
 })
