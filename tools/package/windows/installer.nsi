@@ -128,6 +128,7 @@ FunctionEnd
 
 ; ENTRIES holds a line for each file and folder of this release, which inserts the macro that EACH names.
 !macro Replace name
+  StrCpy $0 "$INSTDIR\${name}"
   ${If} ${FileExists} "$INSTDIR\${name}"
     Rename "$INSTDIR\${name}" "$old\${name}"
     IfErrors inUse
@@ -188,7 +189,8 @@ inUse:
   !include "${ENTRIES}"
   !undef EACH
   RMDir $old
-  ${IfThen} ${Cmd} `MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(^ErrorWriting)$INSTDIR" /SD IDCANCEL IDRETRY` ${|} Goto replace ${|}
+  ; The text names the file in $0.
+  ${IfThen} ${Cmd} `MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION $(^FileError_NoIgnore) /SD IDCANCEL IDRETRY` ${|} Goto replace ${|}
   !insertmacro Services Start
   Abort
 replaced:
