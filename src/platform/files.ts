@@ -8,10 +8,10 @@
  */
 import { hasShell, invoke, on, send } from './channels'
 import type { Answer, Args, ToMain } from './common/channels'
-import type { ByteRange, CopyOptions, DownloadOptions, JobId, Progress, UploadOptions, ZipSource } from './common/files'
+import type { ByteRange, CopyOptions, DownloadOptions, JobId, Progress, ZipSource } from './common/files'
 import { localPaths } from './dropped-files'
 
-export type { ByteRange, FileFacts, FolderEntry, Progress, UploadAnswer } from './common/files'
+export type { ByteRange, FileFacts, FolderEntry, Progress } from './common/files'
 
 export interface JobOptions {
   signal?: AbortSignal
@@ -20,9 +20,6 @@ export interface JobOptions {
 
 /** Bytes travel between page and main process in pieces of this size, so that neither stands still for long. */
 const PIECE_BYTES = 2 * 1024 * 1024
-
-/** Links count as what they point to; broken ones are left out. */
-export const list = (folder: string) => ask('files/list', folder)
 
 /** All files in the folder and below it, depth first. */
 export const walk = (folder: string) => ask('files/walk', folder)
@@ -56,8 +53,6 @@ export async function read(path: string, { start = 0, end = Infinity }: ByteRang
   pieces.forEach((piece, index) => bytes.set(piece, index * PIECE_BYTES))
   return bytes
 }
-
-export const readText = async (path: string) => new TextDecoder().decode(await read(path))
 
 /** The file as if the user had picked it: its bytes stay on the disk, and can be read as long as it is unchanged. */
 export async function open(path: string): Promise<File> {
@@ -131,11 +126,6 @@ export function md5(path: string, { signal, onProgress, ...range }: ByteRange & 
 export function download(url: string, path: string, given: DownloadOptions & JobOptions = {}) {
   const { signal, onProgress, ...options } = given
   return runJob({ signal, onProgress }, (job) => ask('files/download', job, url, path, options))
-}
-
-/** Sends a file or a range of it, by POST unless told otherwise. Resolves with the answer whatever its status. */
-export function upload(url: string, path: string, { signal, onProgress, ...options }: UploadOptions & JobOptions = {}) {
-  return runJob({ signal, onProgress }, (job) => ask('files/upload', job, url, path, options))
 }
 
 function ask<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[C]>): Promise<Answer<ToMain[C]>> {

@@ -43,20 +43,9 @@ export interface DownloadOptions extends RequestOptions {
   body?: string
 }
 
-export interface UploadOptions extends RequestOptions, ByteRange {
-  /** Sends a multipart form with the bytes in `field`. Without it the bytes are the body. */
-  form?: { field: string; fileName?: string; type?: string; fields?: Record<string, string> }
-}
-
 export interface Downloaded {
   size: number
   headers: Record<string, string>
-}
-
-export interface UploadAnswer {
-  status: number
-  headers: Record<string, string>
-  body: string
 }
 
 /** Names a long operation of one page, so that the page can follow and cancel it. */
@@ -70,7 +59,6 @@ export interface ZipSource {
 
 declare module './channels' {
   interface ToMain {
-    'files/list': (folder: string) => FolderEntry[]
     'files/walk': (folder: string) => FolderEntry[]
     'files/stat': (path: string) => FileFacts | undefined
     'files/makeFolder': (path: string) => void
@@ -86,7 +74,6 @@ declare module './channels' {
     'files/zip': (sources: ZipSource[], to: string) => void
     'files/md5': (job: JobId, path: string, range: ByteRange) => string
     'files/download': (job: JobId, url: string, path: string, options: DownloadOptions) => Downloaded
-    'files/upload': (job: JobId, url: string, path: string, options: UploadOptions) => UploadAnswer
     'files/chooseSavePath': (defaultName: string) => string | undefined
     'files/cancel': (job: JobId) => void
   }

@@ -60,7 +60,7 @@ export function useUpgradeDialog() {
     },
     [UpdateStatus.FAILED]: () => start(files, manager.getBaseUrl()),
     [UpdateStatus.SUCCESS]() {
-      setTimeout(connectByCable, RECONNECT_AFTER_MS, phone.value?.adb_serial_id ?? '')
+      setTimeout(reconnectUpgraded, RECONNECT_AFTER_MS, phone.value?.adb_serial_id ?? '')
       showUpgradeDialog(false)
     },
   }
@@ -81,7 +81,7 @@ export function useUpgradeDialog() {
   return { updateStatus, progressCount, device, confirm, cancel }
 }
 
-function connectByCable(serial: string) {
+function reconnectUpgraded(serial: string) {
   const usb = UsbMode.getInstance()
   const entry = usb.getAdbDeviceById(serial)
   if (!entry) return commonLog('[Upgrade] the upgraded device is not at the cable')

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { copy, md5, walk } from './disk'
-import { download, upload } from './transfers'
+import { download } from './transfers'
 
 const BYTES = randomBytes(3_000_000)
 let root: string
@@ -71,18 +71,4 @@ test('a download that flows may take longer than its time-out', async () => {
     response.on('close', () => clearInterval(drip))
   })
   expect(await download(url, join(root, 'new'), { idleMs: 1000 })).toMatchObject({ size: 30 })
-})
-
-test('an upload sends a range of the file as a form that a standard parser reads', async () => {
-  let form!: FormData
-  const url = await serve(async (request, response) => {
-    const headers = { 'content-type': request.headers['content-type']! }
-    form = await new Response(Buffer.concat(await request.toArray()), { headers }).formData()
-    response.writeHead(507).end('full')
-  })
-  const options = { start: 10, end: 2_000_000, form: { field: 'file', fileName: '"拓".bin', fields: { id: '7' } } }
-  expect(await upload(url, source, options)).toMatchObject({ status: 507, body: 'full' })
-  const file = form.get('file') as File
-  expect([form.get('id'), file.name]).toEqual(['7', '"拓".bin'])
-  expect(BYTES.subarray(10, 2_000_000).equals(await file.bytes())).toBe(true)
 })

@@ -19,7 +19,6 @@ const transfers = () => import('./transfers')
 
 /** Called once, when the main process sets up its channels. */
 export function serveFiles() {
-  handle('files/list', (_, folder) => disk.list(folder))
   handle('files/walk', (_, folder) => disk.walk(folder))
   handle('files/stat', (_, path) => disk.stat(path))
   handle('files/makeFolder', (_, path) => disk.makeFolder(path))
@@ -35,9 +34,6 @@ export function serveFiles() {
   handle('files/md5', (page, id, path, range) => runJob(page, id, (job) => disk.md5(path, range, job)))
   handle('files/download', (page, id, url, path, options) =>
     runJob(page, id, async (job) => (await transfers()).download(url, path, options, job)),
-  )
-  handle('files/upload', (page, id, url, path, options) =>
-    runJob(page, id, async (job) => (await transfers()).upload(url, path, options, job)),
   )
   handle('files/chooseSavePath', (_, defaultName) => chooseSavePath(defaultName))
   on('files/cancel', (_, id) => running.get(id)?.abort())

@@ -3,7 +3,6 @@ import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { t, type TextKey } from '@/base/texts'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
-import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
@@ -11,11 +10,11 @@ import { UsbMode } from '@/connection/modes/usb-mode'
 import { sendMTPConnectInfo, showFoundPhone } from '@/connection/services/mtp-service'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import type { MtpDeviceEntry } from '@/protocol/common/page-channels'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { BACKUP_STATUS } from '@/state/backup-record'
 import { useBackupStore } from '@/state/backup-store'
-import { $confirm } from '@/ui-kit/dialogs/confirm'
 import { disconnectConfirm } from '../parts/connect-confirm'
+import { runningAttempt, showWaitNotice } from '../parts/running-attempt'
 import { ScreenDeviceSelect } from '../parts/screen-device-select'
 import type { CableDevice } from './device-lists'
 
@@ -26,26 +25,12 @@ const ONE_AT_A_TIME: Partial<Record<string, TextKey>> = {
 
 const isAnyConnected = () => MobileDeviceManager.getConnectMobileDevice() !== undefined
 
-/** The connection that is being made. */
-function connecting(): DeviceRecord | null {
-  return ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
-    ? ConnectionStore.get_phoneReadytoConnect()
-    : null
-}
-
-/** Tells the user to wait. */
-function showWaitNotice(name: string | undefined, type: string | undefined, running: DeviceRecord) {
+function tellToWait(name: string | undefined, type: string | undefined, running: DeviceRecord) {
   const key =
     type === running.deviceType
       ? (ONE_AT_A_TIME[type ?? ''] ?? 'home.one-phone-already-connected')
       : 'home.wait-to-connect'
-  const notice = {
-    title: t('home.connect-not-avialable', name),
-    content: t(key, running.mobileDeviceName),
-    showCancel: false,
-    btnList: [{ text: t('home.bingo'), key: 'confirm' }],
-  }
-  $confirm.open(notice, () => {})
+  showWaitNotice(t('home.connect-not-avialable', name), t(key, running.mobileDeviceName))
 }
 
 /** The dialog's promise settles only when the user cancels. */
@@ -54,9 +39,9 @@ function askHowToConnect(...choice: Parameters<typeof ScreenDeviceSelect.selectD
 }
 
 export async function doConnectWithCheck(entry: PreConnectEntry) {
-  const running = connecting()
+  const running = runningAttempt()
   if (running) {
-    showWaitNotice(entry.deviceName, entry.deviceType, running)
+    tellToWait(entry.deviceName, entry.deviceType, running)
     return sendTask({ eventId: EVENT.WAITCONNECT_DIALOG_SHOW })
   }
   if (isAnyConnected()) return askHowToConnect({ connectDevice: entry, connectFlag: CONNECT_MODE.WLAN })
@@ -64,8 +49,8 @@ export async function doConnectWithCheck(entry: PreConnectEntry) {
 }
 
 export async function doUSBConnectWithCheck(entry: CableDevice) {
-  const running = connecting()
-  if (running) return showWaitNotice(entry.model, entry.type, running)
+  const running = runningAttempt()
+  if (running) return tellToWait(entry.model, entry.type, running)
   const isSeenByAdb = Boolean(entry.sdkVer)
   const knownId = isSeenByAdb ? undefined : (entry as MtpDeviceEntry).deviceid
   if (knownId && MobileDeviceManager.getMobileDeviceById(String(knownId))) {

@@ -2,7 +2,6 @@
 import { t } from '@/base/texts'
 import { deepCopy } from '@/base/deep-copy'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
-import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { maskDeviceName } from '@/connection/device/device-texts'
 import type { MobileDevice } from '@/connection/device/mobile-device'
@@ -10,9 +9,10 @@ import { BLEmode } from '@/connection/modes/ble-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
-import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { $confirm } from '@/ui-kit/dialogs/confirm'
 import { disconnectAndWait } from '../parts/replace-device'
+import { runningAttempt, showWaitNotice } from '../parts/running-attempt'
 import { factsOf, typeOf, type FoundEntry } from './found-devices'
 
 interface Choice {
@@ -70,9 +70,8 @@ export function showFound(entry: FoundEntry) {
 }
 
 function connect(choice: Choice): unknown {
-  const running = ConnectionStore.get_phoneReadytoConnect()
-  if (running && ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING)
-    return showWaitNotice(choice, running)
+  const running = runningAttempt()
+  if (running) return tellToWait(choice, running)
   const { deviceType, connectFlag } = choice
   const connected = MobileDeviceManager.getMobileDevice({ deviceType })
   if (!connected) return choice.connect()
@@ -82,13 +81,12 @@ function connect(choice: Choice): unknown {
   return showSameTypeDeviceConnectedConfirm(choice, connected)
 }
 
-function showWaitNotice({ name, deviceType }: Choice, running: DeviceRecord) {
+function tellToWait({ name, deviceType }: Choice, running: DeviceRecord) {
   const content =
     running.deviceType === deviceType
       ? t('home.connect-only-one', getDeviceTypeDesc(deviceType), running.mobileDeviceName)
       : t('home.wait-is-connecting', running.mobileDeviceName)
-  const btnList = [{ text: t('home.bingo'), key: 'confirm' }]
-  $confirm.open({ title: t('home.can-not-connect-now', name), content, showCancel: false, btnList }, () => {})
+  showWaitNotice(t('home.can-not-connect-now', name), content)
 }
 
 function showSameTypeDeviceConnectedConfirm({ name, deviceType, connect: goOn }: Choice, connected: MobileDevice) {
