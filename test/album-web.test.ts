@@ -101,6 +101,8 @@ test('a picture without EXIF data gets a record, an unreadable one is refused', 
   expect(record).toMatchObject({ dimension: '1000x800', mediaType: 1, clientCreateTime: record.clientModifiedTime })
   expect(await recordOf(fixture('no-exif.gif'))).toMatchObject({ dimension: '64x32' })
   expect(await recordOf(fixture('no-exif.heic'))).toMatchObject({ mediaType: 1, width: 1080, height: 720 })
+  const scan = written('scan.tiff', await sharp(fixture('no-exif.png')).tiff().toBuffer())
+  expect(await withFile(scan, 'return getImageRequiredParams(file)')).toMatchObject({ ImageWidth: 1000 })
   for (const path of [fixture('cut-off.jpg'), written('empty.jpg', '')]) {
     expect(await recordOf(path)).toEqual({ failure: expect.stringContaining('cannot be read') })
   }

@@ -87,8 +87,11 @@ export async function getImagePreUploadParams(file: File): Promise<PictureFacts>
 export async function getImageRequiredParams(picture: LocalFile): Promise<PictureFacts> {
   try {
     const file = await bytesOf(picture)
-    const size = (await isHeic(file)) ? { width: 0, height: 0 } : await withImage(file, sizeOf)
-    return factsOf(await getFileExifInfo(file), size)
+    const tags = await getFileExifInfo(file)
+    // The browser can't decode every sound photo: no TIFF, for one.
+    const isSound = !isEmpty(tags) || (await isHeic(file))
+    const size = await (isSound ? getIamgeWidthAndHeight(file) : withImage(file, sizeOf))
+    return factsOf(tags, size)
   } catch (error) {
     log(`getImageRequiredParams ${error instanceof LoadError ? 'img load error.' : `error: ${error}`}`, 'error')
     throw 'getImageRequiredParams error'

@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { appPaths } from '@/platform/main/app-paths'
 import type { EditedRow } from '../../common/requests'
 import { readTrailer } from '../../common/photo-trailer'
 import { pathsOf, type AlbumRow } from '../../common/rows'
@@ -258,6 +260,18 @@ test('a split makes single photos of the chosen shots, whose files say so too', 
   expect(JSON.parse(single.original_media!)).toMatchObject({ checkSum: single.md5, groupId: '0', width: 320 })
   const trailerOf = (item: AlbumRow) => readTrailer(readFileSync(pathsOf(item).originUrl).subarray(-100))
   expect([trailerOf(row(3)), trailerOf(single)]).toMatchObject([{ groupid: 12_345 }, { groupid: 0, fullview: 5 }])
+})
+
+test('a split whose file has just arrived outlasts a kill', async () => {
+  const { insertData } = await dao.saveGroups({ isSaveAll: false, list: [row(3)], firstItem: row(3) })
+  // The note on the disk is a little behind.
+  const note = join(appPaths.userData, 'album-edits.json')
+  const earlier = readFileSync(note)
+  await call('saveGroups', { insertData })
+  writeFileSync(note, earlier)
+  await startAgain()
+  expect([row(9).fileName, row(3).user_status]).toEqual(['BURST_1(1).jpg', 5])
+  expectRowsAndFilesToAgree()
 })
 
 test('a shot whose single file fails stays in its group, with those that nobody chose', async () => {

@@ -35,7 +35,8 @@ async function hasArrived(database: AlbumDatabase, row: AlbumRow, edit: PendingE
   const target = pathsOf(row).originUrl
   if (!(await disk.stat(target))) return false
   if (!(await disk.stat(source))) return true
-  if (!(await hasSameContent(source, target))) return false
+  // Another photo may lie there. A split's file differs from its source, and has its digest in the row.
+  if ((await disk.md5(target)) !== row.md5 && !(await hasSameContent(source, target))) return false
   // Between two drives, a move copies the file first and then removes the source. It got no further than that.
   const before = edit.former.find(({ _id, columns }) => _id === row._id && columns)
   const isLeftOver = before && !(await database.otherItemAt({ ...row, ...before.columns }))
