@@ -6,8 +6,9 @@ import { uiKitRegistration } from '../registration'
 import { createApp } from 'vue'
 import { texts } from '@/base/texts'
 import { contextMenus } from '../context-menu/context-menus'
-import GalleryPage from './frame/GalleryPage.vue'
 
+// Comes after the kit, as the program's views do: bundled with it, it would pull in what the kit loads on first use.
+const { default: GalleryPage } = await import('./frame/GalleryPage.vue')
 const app = createApp(GalleryPage)
 uiKitRegistration(app)
 app.use(texts).use(contextMenus).mount('#app')
