@@ -11,6 +11,7 @@ import { build } from 'vite'
 import { findBrowser } from '../src/platform/main/chromium/find-browser.ts'
 import { startCloud } from '../stand-ins/cloud.ts'
 import { hostWebBuild, SUITE } from '../tools/web-host.ts'
+import { countAsOnline } from './online.ts'
 
 const ENTRY = `
   import { uiKitRegistration } from '@/ui-kit/registration'
@@ -53,7 +54,7 @@ export async function openOutsideWebPage() {
     configFile: false,
     root: folder,
     logLevel: 'warn',
-    build: { outDir, chunkSizeWarningLimit: Infinity },
+    build: { outDir, chunkSizeWarningLimit: Infinity, rolldownOptions: { checks: { pluginTimings: false } } },
   })
 
   const cloud = await startCloud()
@@ -61,6 +62,7 @@ export async function openOutsideWebPage() {
   // A debugger that watches the network has the page copy every reply, which the bench would count.
   const browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'], networkEnabled: false })
   const page = await browser.newPage()
+  await countAsOnline(page)
   await page.emulateTimezone('Asia/Shanghai')
 
   async function visit(user: string) {

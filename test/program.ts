@@ -5,6 +5,7 @@ import os from 'node:os'
 import { delimiter, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { connect, type Browser, type Page } from 'puppeteer-core'
+import { countAsOnline } from './online.ts'
 
 export interface ProgramOptions {
   switches?: string[]
@@ -61,6 +62,7 @@ export class Program {
   private async attach(browserURL: string) {
     this.browser = await connect({ browserURL, defaultViewport: null })
     this.page = (await this.browser.pages()).find((page) => page.url().includes('localhost/index.html'))!
+    await countAsOnline(this.page)
   }
 
   /**

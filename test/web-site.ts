@@ -10,6 +10,7 @@ import { launch, type BrowserContext, type Page } from 'puppeteer-core'
 import { findBrowser } from '../src/platform/main/chromium/find-browser.ts'
 import { startCloud } from '../stand-ins/cloud.ts'
 import { hostWebBuild, SUITE } from '../tools/web-host.ts'
+import { countAsOnline } from './online.ts'
 
 const HOST = 'suite.test'
 const MODULES_FILE = 'modules.js'
@@ -44,6 +45,7 @@ export async function startWebSite(modules: string[] = []) {
     async open(path = SUITE, context: BrowserContext = browser.defaultBrowserContext()): Promise<Page> {
       const page = await context.newPage()
       page.on('pageerror', (error) => errors.push(error))
+      await countAsOnline(page)
       await page.evaluateOnNewDocument(`globalThis.__portOffset = ${process.env.TOLVANE_PORT_OFFSET ?? 0}`)
       await page.goto(origin + path)
       return page
