@@ -28,7 +28,14 @@ export default defineConfig(({ mode }) => ({
   // The web build is served from any folder of a site.
   base: mode === 'web' ? './' : '/',
   publicDir: at('static'),
-  resolve: { alias: { '@': at('src'), path: at('src/base/browser-path.ts') } },
+  resolve: {
+    alias: {
+      '@': at('src'),
+      path: at('src/base/browser-path.ts'),
+      // Its package looks for it beside the bundle, one folder too deep.
+      'MediaInfoModule.wasm': at('node_modules/mediainfo.js/dist/MediaInfoModule.wasm'),
+    },
+  },
   define: { __IS_WEB__: mode === 'web', __HOST_ENV__: JSON.stringify(process.env.HOST_ENV ?? '') },
   plugins: [
     vue(),

@@ -223,8 +223,11 @@ describe('the bridge', () => {
   })
 
   test("a failed write is told, and a field's name is only ever a column", async () => {
+    const printed = vi.spyOn(console, 'log').mockReturnValue()
+    onTestFinished(() => printed.mockRestore())
     put('Note', { guid: 'n' })
     expect(await call('note_pc_updateNote', { guid: 'n', 'deleted = 0 --': 1 })).toMatchObject({ code: -1 })
+    expect(printed).toHaveBeenCalledExactlyOnceWith('修改笔记出错', expect.any(Error))
     expect(await call('note_getAllNote', { maxEntries: 'x' })).toBeUndefined()
   })
 
