@@ -6,6 +6,7 @@ import { createConnection, createServer, type AddressInfo, type Server, type Soc
 import { PORTS } from '../src/base/common/ports.ts'
 import { counted, readCounted } from '../src/protocol/main/counted-fields.ts'
 import { AttachedDevice } from './adb/attached-device.ts'
+import { endWhereTaken } from './taken-port.ts'
 
 const VERSION = 41
 const BACK_AFTER_KILL_MS = 50
@@ -186,6 +187,6 @@ const fail = (client: Socket, text: string) => void client.end(Buffer.concat([Bu
 
 if (import.meta.main) {
   const port = Number(process.env.ANDROID_ADB_SERVER_PORT) || PORTS.adbServer
-  await startAdbServer({ port, comesBack: true })
+  await startAdbServer({ port, comesBack: true }).catch(endWhereTaken)
   console.log(`The adb server is at 127.0.0.1:${port}`)
 }

@@ -31,6 +31,7 @@ import {
   type CloudService,
   type Route,
 } from './cloud/service.ts'
+import { endWhereTaken } from './taken-port.ts'
 
 /** What a route can be told to answer, in place of its usual reply. */
 export const cloudAnswers = {
@@ -196,7 +197,7 @@ function cloudCommands(cloud: StandInCloud): Commands {
 }
 
 if (import.meta.main) {
-  const cloud = await startCloud(PORTS.cloudStandIn)
+  const cloud = await startCloud(PORTS.cloudStandIn).catch(endWhereTaken)
   cloud.account.presumedToken = undefined
   cloud.updates.keepOfferIn(join(appPaths.appData, 'brolane', 'stand-in-release'))
   await openControl('127.0.0.1', PORTS.cloudStandIn - 1, cloudCommands(cloud))

@@ -17,6 +17,7 @@ import { answerMirrorRequest, MirrorSockets } from './phone/mirror.ts'
 import { baseInfo, routes, versionReply, type PhoneRequest } from './phone/routes.ts'
 import { PhoneServer } from './phone/server.ts'
 import { createFacts, normalBehaviour, type PhoneBehaviour, type PhoneFacts } from './phone/state.ts'
+import { endWhereTaken } from './taken-port.ts'
 
 /** How often, every 50 ms, a phone tries to get its ports back from the adb server. */
 const PORT_TRIES = 10
@@ -221,7 +222,7 @@ if (import.meta.main) {
     port: Number(values.port),
     servesBrowsers: Number(values.port) === PORTS.phoneConnection,
     facts: { deviceType: values.pad ? 'pad' : 'phone', ...(values.name && { mobileDeviceName: values.name }) },
-  })
+  }).catch(endWhereTaken)
   if (phone.host !== PHONE_HOST) becomeAnother(phone, phone.host)
   const commands = phoneCommands(phone)
   // It belongs to the stand-in account, and so is offered as soon as somebody signs in.

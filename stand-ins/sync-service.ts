@@ -16,6 +16,7 @@ import { CommonModule } from './sync-service/common.ts'
 import type { SyncFrame, SyncHost, SyncModule } from './sync-service/module.ts'
 import { OutsideAccounts } from './sync-service/outside-accounts.ts'
 import { NotesModule } from './sync-service/notes.ts'
+import { endWhereTaken } from './taken-port.ts'
 
 export async function startSyncService(port = 0, folder = databaseFolder()): Promise<StandInSyncService> {
   const service = new StandInSyncService(folder)
@@ -90,7 +91,7 @@ function syncCommands(service: StandInSyncService): Commands {
 }
 
 if (import.meta.main) {
-  const service = await startSyncService(PORTS.syncService)
+  const service = await startSyncService(PORTS.syncService).catch(endWhereTaken)
   service.notes.uploadRegularly()
   await openControl('127.0.0.1', PORTS.syncService - 1, syncCommands(service))
   console.log(`The sync service is at 127.0.0.1:${service.port}`)

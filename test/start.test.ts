@@ -30,6 +30,7 @@ test('a second start hands its switches to the first and ends; log and data fold
     switches: ['--n=An "拓澜"', '--questnotifyurl=http://q.example/?a=1&b=2'],
   })
   expect(await second.exited).toBe(0)
+  await expect.poll(() => second.output).toBe('Tolvane is already running, and has been told of this start.\n')
   await first.logged('[questNotifyUrl] http://q.example/?a=1&b=2')
   await first.logged('App exist:false')
   const lines = first.log().trimEnd().split('\n')

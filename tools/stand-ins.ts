@@ -30,7 +30,12 @@ const PROBE_MS = 300
 const ASK_AGAIN_MS = 20
 
 export async function startStandIns(): Promise<ChildProcess[]> {
-  makeDatabases()
+  try {
+    makeDatabases()
+  } catch (error) {
+    console.error(`No stand-in is started, since their databases can't be made: ${(error as Error).message}`)
+    return []
+  }
   const free = await Promise.all(STAND_INS.map(async (standIn) => ((await isAnswered(standIn)) ? [] : [standIn])))
   return Promise.all(free.flat().map(start))
 }

@@ -25,6 +25,7 @@ async function main() {
   const switches = readSwitches(args)
   const hasWork = isFirst && !switches.pendingintentid
   const browser = hasWork && startBrowserEarly()
+  if (!isFirst) console.log('Tolvane is already running, and has been told of this start.')
   const { leave, run } = await import('./start/run')
   if (!browser) return leave(isFirst ? `call App pendingIntentId:${switches.pendingintentid}` : `App exist:${isFirst}`)
   const program = await run(browser, switches)
