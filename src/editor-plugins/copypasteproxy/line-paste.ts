@@ -10,7 +10,7 @@ import { endOf, rangeBetween } from '../shared/points'
 
 const LINE = 'body > p, li'
 const LIST = 'ul, ol, dl'
-const ENDS_IN_LINE = 'p, ul, ol, qnote-todo'
+const STORED_LINE = 'p, ul, ol, qnote-todo'
 const LIST_IN_CONTENT = ':scope > :is(ul, ol, qnote-todo)'
 
 /** Answers false when the engine can do it. */
@@ -19,21 +19,20 @@ export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {})
   const content = parseNoteXml(xml)
   const holdsList = Boolean(content.querySelector(LIST_IN_CONTENT))
   const isList = holdsList && content.childNodes.length === 1
-  const findLine = () => {
-    const line = closest(editor.selection.getRng().startContainer, LINE)
-    if (line?.matches('li')) return isList || (holdsList && line.matches('body > * > li')) ? line : null
-    return brokenStart || brokenEnd ? line : null
-  }
-  if (!findLine()) return false
   if (!editor.selection.isCollapsed()) editor.execCommand('Delete')
-  const line = findLine()
+  const { startContainer, startOffset } = editor.selection.getRng()
+  const line = closest(startContainer, LINE)
   if (!line) return false
+  const isInItem = line.matches('li')
+  // A cut can leave a filler in an empty line, which the engine would keep as two lines.
+  const isFiller = line.textContent && isEmpty(line) && matches(content.firstChild, STORED_LINE)
+  const canBreakList = holdsList && line.matches('body > * > li')
+  if (!(isInItem ? isList || canBreakList : brokenStart || brokenEnd || isFiller)) return false
 
   // The content goes into an empty line between the two halves. Lists among other blocks don't fit into an item.
-  const { startContainer, startOffset } = editor.selection.getRng()
   const rest = copyOfLine(line)
   rest.append(rangeBetween({ node: startContainer, offset: startOffset }, endOf(line)).extractContents())
-  const breaksList = line.matches('li') && !isList
+  const breaksList = isInItem && !isList
   const slot = breaksList ? editor.dom.create('p') : copyOfLine(line)
   slot.append(editor.dom.create('br'))
   const [head, tail] = breaksList ? [line.parentElement!, line.parentElement!.cloneNode() as HTMLElement] : [line, rest]
@@ -51,7 +50,7 @@ export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {})
   // The engine may have joined neighbouring lists, so the ends of the content are found by the two halves.
   const lines = findAll(editor.getBody(), LINE)
   const [first, last] = [lines[lines.indexOf(line) + 1]!, lines[lines.indexOf(rest) - 1]!]
-  if (matches(content.lastChild, ENDS_IN_LINE)) setCaretAtEnd(editor, isText(last.lastChild) ? last.lastChild : last)
+  if (matches(content.lastChild, STORED_LINE)) setCaretAtEnd(editor, isText(last.lastChild) ? last.lastChild : last)
   if (brokenEnd) join(last, rest)
   else if (isEmpty(rest) && !rest.contains(editor.selection.getNode())) removeLine(rest)
   if (brokenStart) join(line, first)

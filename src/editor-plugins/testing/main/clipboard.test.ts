@@ -159,6 +159,7 @@ test.each([
   ['a word in an item', '<qnote-todo><todo-item done="true">a [b] c</todo-item></qnote-todo>'],
   ['a nested list', '<ol><li>[a<ul><li>b</li></ul></li><li>c]</li></ol>'],
   ['the end of a line and the start of the next', '<p>a[b</p><ul><li>c</li></ul><p>d]e</p>'],
+  ['a decorated line', `<p>[a</p><p>${marker(0)}${body('<span>b]</span>')}${marker(1)}</p>`],
   ['a list and a line in it', '<ul><li>a[b</li><li>c</li></ul><p>d]e</p>'],
   ['parts of to-dos', `<qnote-todo>${todo('a[b')}${todo('c')}${todo('d]e')}</qnote-todo>`],
   ['a note that ends in a list', '<p>[a</p><ol><li>b]</li></ol>'],
