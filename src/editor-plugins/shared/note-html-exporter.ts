@@ -27,7 +27,7 @@ export class NoteHtmlExporter {
   /** Leaves the element as it is. */
   async parse(element: HTMLElement): Promise<HTMLElement> {
     const root = parseInert(element.innerHTML)
-    Object.assign(root.dataset, element.dataset)
+    if (!this.isExport) Object.assign(root.dataset, element.dataset)
     for (const unwanted of findAll(root, EDITING_ONLY)) unwanted.remove()
     findAll(root, 'qnote-search').forEach(unwrap)
     for (const list of findAll(root, 'dl[data-qnote-tag="qnote-todo"]')) this.renderTodos(list)
