@@ -1,10 +1,13 @@
 /** A page's way to the calendar database, and to the sync service that uploads what has changed in it. */
 import '@/base/common/service-bridge'
-import { hybridBridge } from '@/base/bridge'
+import { hybridBridge, hybridBridgeAsync } from '@/base/bridge'
+import { isWeb } from '@/base/common/build'
 import { settings } from '@/base/common/settings'
+import { sleep } from '@/base/common/sleep'
 import { ResCodeEnum, SyncModuleEnum, type CallendarMsg, type SyncServiceMessage } from '@/base/common/sync-messages'
 import { ApiBase } from '@/data/api-base'
 import { apiModuleEnum } from '@/data/common/database-calls'
+import './common/calendar-bridge'
 import type { CalendarOperations, OperationName } from './common/database-operations'
 
 /** Its address counts only for `pullCalendarData`; everything else goes to the main process. */
@@ -17,6 +20,15 @@ export function callDao<Name extends OperationName>(
   ...[data]: Parameters<CalendarOperations[Name]>
 ): Promise<ReturnType<CalendarOperations[Name]> | undefined> {
   return calendarRequests.requestBranch({ url: name, syncName: name, sync: true, method: 'post', data })
+}
+
+const RETRY_MS = 5000
+
+/** For those who read at the start, and got no answer: the sync service may make the database only later. */
+export async function whenWorthRetrying() {
+  await sleep(RETRY_MS)
+  // Each read without a database is an error in the log.
+  if (!isWeb) await hybridBridgeAsync('calendar/whenDatabaseExists')
 }
 
 export function syncCommand(cmd: CallendarMsg, recordIdTable: number[] = [], exdata = 'Sync'): SyncServiceMessage {

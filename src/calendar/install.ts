@@ -2,21 +2,17 @@
 import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
-import { sleep } from '@/base/common/sleep'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import type { Feature } from '@/base/feature'
 import { getISMainWindow } from '@/base/page'
 
 /** The calendar leaves the first second after the start, and after a login, to what the user sees. */
 const SETTLE_MS = 1000
-const LOOK_AGAIN_MS = 5000
 
 const logFailure = (error: unknown) => commonLog(`[calendar] ${errorText(error)}`, 'error')
 
-/** The sync service may make the database only after the start. */
 async function pullPcDataToLocal() {
-  const { pullDataToLocal } = await import('./cache/reload')
-  while (!(await pullDataToLocal())) await sleep(LOOK_AGAIN_MS)
+  await (await import('./cache/reload')).fillCache()
 }
 
 async function loadFromCloud() {

@@ -5,7 +5,7 @@ import { announceChange } from '../calendar-store'
 import { Account } from '../common/built-in-calendars'
 import { readEventsInParts } from '../common/packed-events'
 import { hasCloudId } from '../common/records'
-import { callDao } from '../database'
+import { callDao, whenWorthRetrying } from '../database'
 
 /** Undefined when the database gives no answer. */
 export const readAllEvents = () => readEventsInParts((query) => callDao('queryEvents', query))
@@ -18,6 +18,10 @@ export async function pullDataToLocal(): Promise<boolean> {
   cachedLists.events = events ?? cachedLists.events
   announceChange()
   return Boolean(calendars && events)
+}
+
+export async function fillCache() {
+  while (!(await pullDataToLocal())) await whenWorthRetrying()
 }
 
 /** After an upload: reads again the events that had no cloud id. The reminders of notes never get one. */

@@ -1,5 +1,6 @@
 /** The bridge module "calendar": the only way from a page to the calendar database. */
 import { commonLog } from '@/base/common/log'
+import { sleep } from '@/base/common/sleep'
 import type { BridgeHandlers } from '@/base/main/bridge'
 import { runDataBaseMethod, type Operations } from '@/data/main/database-operations'
 import { isLoginItem } from '@/platform/main/login-items'
@@ -9,6 +10,7 @@ import { caldavDao } from '../outside/main/caldav-dao'
 import { calendarDao } from './calendar-dao'
 import { LOG_TAG, openCalendarDatabase, type CalendarDatabase } from './calendar-database'
 
+const LOOK_AGAIN_MS = 1000
 const TEST_REPLY_MS = 2000
 const TEST_LISTENER_MS = 5000
 
@@ -28,6 +30,11 @@ export const calendarBridge: BridgeHandlers<'calendar'> = {
     const db = await openCalendarDatabase().catch(log.error)
     if (db) await runDataBaseMethod((type) => operationsOf(db, type), log)(call, reply)
     else reply()
+  },
+
+  async whenDatabaseExists(_data, reply) {
+    while (!(await openCalendarDatabase().catch(() => undefined))) await sleep(LOOK_AGAIN_MS)
+    reply()
   },
 
   signIn: async ({ url, redirect }, reply) => reply(await signInAt(url, redirect)),

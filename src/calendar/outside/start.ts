@@ -1,5 +1,6 @@
 /** Brings the outside calendars to life: their listeners, their store, their clients, and their place in the cache. */
 import { cachedLists } from '../cache/cached-lists'
+import { whenWorthRetrying } from '../database'
 import { caldavData } from './caldav-data'
 import { logFailure } from './helpers'
 import { receiveLogins } from './login/login-receiver'
@@ -8,10 +9,7 @@ import { accountCrypto } from './store/account-crypto'
 import { caldavDB, webTables } from './store/caldav-db'
 import { syncList } from './sync-list'
 
-const RETRY_MS = 5000
-
 let opening: Promise<void> | undefined
-let retry: ReturnType<typeof setTimeout> | undefined
 
 async function open() {
   await webTables?.openDb()
@@ -34,7 +32,6 @@ export function openOutsideCalendars(): Promise<void> {
   return (opening ??= open().catch((error) => {
     opening = undefined
     logFailure('The outside calendars are not loaded')(error)
-    clearTimeout(retry)
-    retry = setTimeout(openOutsideCalendars, RETRY_MS)
+    void whenWorthRetrying().then(openOutsideCalendars)
   }))
 }

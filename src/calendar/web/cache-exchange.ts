@@ -1,4 +1,5 @@
 /** Web build: sends the changes that the cache has marked, and brings the changes made elsewhere into the cache. */
+import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { useCommonStore } from '@/state/common-store'
@@ -19,6 +20,16 @@ const RETRY_MS = 5000
 const OPERATIONS = { [Pending.ADD]: 'add', [Pending.UPDATE]: 'update', [Pending.DELETE]: 'delete' } as const
 
 const allCached = (): StoredRecord[] => [...cachedLists.calendars, ...cachedLists.events]
+const unsent = () => allCached().filter(({ synced }) => synced)
+
+// The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
+if (isWeb) {
+  addEventListener('beforeunload', (event) => {
+    if (!unsent().length) return
+    void pushDataToCloud()
+    event.preventDefault()
+  })
+}
 
 /** The marked records as items for the cloud, calendars first. */
 export function getParams(): Changes {
@@ -77,8 +88,9 @@ let retry: ReturnType<typeof setTimeout> | undefined
 
 function pushFailed(error: unknown) {
   commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error')
-  const marked = allCached().filter(({ synced }) => synced)
-  const changes = marked.map(({ id, revision }) => `${id}@${revision}`).join()
+  const changes = unsent()
+    .map(({ id, revision }) => `${id}@${revision}`)
+    .join()
   // The screen has shown them as done.
   if (changes !== reportedChanges) showToast('服务器异常，同步失败')
   reportedChanges = changes

@@ -26,6 +26,7 @@ let cloud: CalendarRecords
 const answer = async (url: string, body: object) =>
   structuredClone(cloud.answers[url.replace('/calendar-api/suite/', '')]!(JSON.parse(JSON.stringify(body))))
 const settle = () => vi.advanceTimersByTimeAsync(1000)
+const asksBeforeClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 const inCloud = () => cloud.contents.filter((record) => 'title' in record)
 const calendarId = (name: string) => cache.calendars.find(({ displayName }) => displayName === name)!.id!
 const shown = () => cache.getMonthEventsByTimeRange(START, START + 3 * DAY).data.listEvents
@@ -136,7 +137,7 @@ test('a change outlives a failed push and a rebuild of the lists', async () => {
   expect([shown().length, inCloud().length]).toEqual([1, 1])
 })
 
-test('a failed push is told once for each change, and goes again by itself', async () => {
+test('a failed push is told once for each change, keeps the page from closing unasked, and goes again by itself', async () => {
   await api.insertCalendars({ displayName: 'Old' })
   const names = () => cloud.contents.map(({ displayName }) => displayName).slice(5)
   showToast.mockClear()
@@ -148,9 +149,11 @@ test('a failed push is told once for each change, and goes again by itself', asy
   await settle()
   expect(showToast).toHaveBeenCalledTimes(2)
   expect(names()).toEqual(['Old'])
+  expect(asksBeforeClosing()).toBe(true)
   post.mockImplementation(answer)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(names()).toEqual(['New'])
+  expect(asksBeforeClosing()).toBe(false)
 })
 
 test('a pull overwrites neither a change that is still unsent nor one that is sent while it runs', async () => {
