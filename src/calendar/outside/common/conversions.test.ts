@@ -44,6 +44,14 @@ test.each([
     '2027-11-15',
     '15 15 15',
   ],
+  [
+    'late at night, while the clocks change',
+    { type: 'daily' },
+    '2027-03-13T07',
+    '2027-03-12',
+    '2027-03-15',
+    '13 14 15 16',
+  ],
 ])('an Exchange series has its last occurrence: %s', (_, pattern, start, startDate, endDate, days) => {
   vi.stubEnv('TZ', 'America/Los_Angeles')
   const shown = (event: GraphEvent) =>
