@@ -25,7 +25,8 @@ const unsent = () => allCached().filter(({ synced }) => synced)
 // The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
 if (isWeb) {
   addEventListener('beforeunload', (event) => {
-    if (!unsent().length) return
+    // After a logout the page can't send them any more, and must give way to the web site.
+    if (!useCommonStore().userInfo.token || !unsent().length) return
     void pushDataToCloud()
     event.preventDefault()
   })
