@@ -43,19 +43,28 @@ export function setPreferences(profileFolder: string) {
 
 /**
  * To restore its windows, the browser saves the address, the form fields and the session storage of every frame, and so
- * the token at the end of a sign-in. No setting stops that, but files in the place of the folders do.
+ * the token at the end of a sign-in. No setting stops that, but something else in the place of its files does: it keeps
+ * them in memory then. Of the session storage only the first file is blocked: the browser would try for a second each to
+ * make its folder and its lock, and hold up the first page meanwhile.
  */
 export function blockSavedSessions(profileFolder: string) {
-  for (const folder of ['Sessions', 'Session Storage']) {
-    const place = join(profileFolder, 'Default', folder)
-    try {
-      if (statSync(place, { throwIfNoEntry: false })?.isFile()) continue
-      rmSync(place, { recursive: true, force: true })
-      writeFileSync(place, '')
-    } catch (error) {
-      console.error("The browser's saved sessions can't be switched off:", error)
-    }
+  const place = join(profileFolder, 'Default')
+  try {
+    replaceByFile(join(place, 'Sessions'))
+    // A folder with something in it can't be deleted as a file.
+    const storage = join(place, 'Session Storage')
+    if (statSync(join(storage, 'CURRENT'), { throwIfNoEntry: false })?.isDirectory()) return
+    rmSync(storage, { recursive: true, force: true })
+    mkdirSync(join(storage, 'CURRENT', 'blocked'), { recursive: true })
+  } catch (error) {
+    console.error("The browser's saved sessions can't be switched off:", error)
   }
+}
+
+function replaceByFile(place: string) {
+  if (statSync(place, { throwIfNoEntry: false })?.isFile()) return
+  rmSync(place, { recursive: true, force: true })
+  writeFileSync(place, '')
 }
 
 function read(file: string): Preferences {
