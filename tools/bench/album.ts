@@ -23,7 +23,7 @@ const BUNDLE = 'dist/bench/album'
 
 const run = promisify(execFile)
 
-type Bridge = ReturnType<typeof import('../../src/album/main/bridge.ts').albumBridge>
+type Bridge = Awaited<ReturnType<typeof import('../../src/album/main/bridge.ts').startAlbum>>
 
 /** In a process of its own: collecting the bundler's garbage here would count as a standstill. */
 async function bundle() {
@@ -41,7 +41,8 @@ export async function benchAlbum(): Promise<BenchRow[]> {
   globalThis.__log = { info() {}, error: console.error }
   try {
     mkdirSync(databaseFolder(), { recursive: true })
-    const bridge: Bridge = (await bundled('bridge')).albumBridge()
+    openAlbumDatabase(databaseFolder()).close()
+    const bridge: Bridge = await (await bundled('bridge')).startAlbum(async () => {})
     return [...(await measureMd5(bridge, join(folder, 'video.mp4'))), ...(await measurePages(bridge))]
   } finally {
     rmSync(folder, { recursive: true, force: true })
