@@ -24,7 +24,7 @@ const goBack = () => page.locator('.breadcrumb__name::-p-text("笔记")').click(
 const titles = () => page.$$eval(`${ROW} .note-item__title`, (rows) => rows.map((row) => row.textContent))
 
 async function chooseInMenu(row: string, entry: string) {
-  await page.locator(`${ROW} ::-p-text("${row}")`).click({ button: 'right' })
+  await page.locator(`${ROW} .note-item__title::-p-text("${row}")`).click({ button: 'right' })
   await page.locator(`[role=menuitem]::-p-text("${entry}")`).click()
 }
 
