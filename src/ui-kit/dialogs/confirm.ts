@@ -34,19 +34,25 @@ const nothing = {
   className: '',
 }
 
+/** The answer to every question that the user leaves without choosing, also to one without a cancel button. */
+export const CANCEL = 'cancel'
+
 export const isShown = ref(false)
 export const request = shallowRef<ConfirmRequest & typeof nothing>(nothing)
+/** Undefined once the question has its answer. */
 let answer: ((key: string) => void) | undefined
 
 function answerEnter(event: KeyboardEvent) {
   if (event.key !== 'Enter' || !isShown.value) return
-  // Else the key would also press what has the focus.
+  // Otherwise the key would also press what has the focus.
   event.preventDefault()
   $confirm.confirm(request.value.enter!)
 }
 
 export const $confirm = {
+  /** A question that is still open gives way, and its caller hears "cancel". */
   open(wanted: ConfirmRequest, callback: (key: string) => void) {
+    const earlier = answer
     request.value = {
       ...nothing,
       title: t('home.que-ren'),
@@ -58,10 +64,13 @@ export const $confirm = {
     isShown.value = true
     window.removeEventListener('keydown', answerEnter)
     if (wanted.enter !== undefined) window.addEventListener('keydown', answerEnter, { once: true })
+    earlier?.(CANCEL)
   },
 
   confirm(key: string) {
+    const asked = answer
+    answer = undefined
     isShown.value = false
-    answer?.(key)
+    asked?.(key)
   },
 }

@@ -33,18 +33,14 @@ function tellToWait(name: string | undefined, type: string | undefined, running:
   showWaitNotice(t('home.connect-not-avialable', name), t(key, running.mobileDeviceName))
 }
 
-/** The dialog's promise settles only when the user cancels. */
-function askHowToConnect(...choice: Parameters<typeof ScreenDeviceSelect.selectDeviceDialog>) {
-  ScreenDeviceSelect.selectDeviceDialog(...choice).catch(() => {})
-}
-
 export async function doConnectWithCheck(entry: PreConnectEntry) {
   const running = runningAttempt()
   if (running) {
     tellToWait(entry.deviceName, entry.deviceType, running)
     return sendTask({ eventId: EVENT.WAITCONNECT_DIALOG_SHOW })
   }
-  if (isAnyConnected()) return askHowToConnect({ connectDevice: entry, connectFlag: CONNECT_MODE.WLAN })
+  if (isAnyConnected())
+    return void ScreenDeviceSelect.selectDeviceDialog({ connectDevice: entry, connectFlag: CONNECT_MODE.WLAN })
   await PreConnectMode.getInstance().connectDevice({ device: entry, isSilenceConnect: false, autoConnect: false })
 }
 
@@ -56,7 +52,8 @@ export async function doUSBConnectWithCheck(entry: CableDevice) {
   if (knownId && MobileDeviceManager.getMobileDeviceById(String(knownId))) {
     return connectByService('invokeReConnect', entry)
   }
-  if (isAnyConnected()) return askHowToConnect({ connectDevice: entry, connectFlag: CONNECT_MODE.USB })
+  if (isAnyConnected())
+    return void ScreenDeviceSelect.selectDeviceDialog({ connectDevice: entry, connectFlag: CONNECT_MODE.USB })
   if (isSeenByAdb) await UsbMode.getInstance().usb_connect_device(entry as AdbDeviceEntry)
   else connectByService('invokeConnect', entry)
 }
@@ -78,6 +75,6 @@ export function toDisconnectDevice({ mobileDeviceId, mobileDeviceName, deviceTyp
 
 /** Shows the QR code, for devices that the center doesn't list. */
 export function openQrcode() {
-  if (isAnyConnected()) askHowToConnect()
+  if (isAnyConnected()) void ScreenDeviceSelect.selectDeviceDialog()
   else void ConnectionModal.showMultiConnectModal({ type: 'qrcode' })
 }

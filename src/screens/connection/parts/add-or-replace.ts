@@ -22,7 +22,7 @@ export async function increaseDevice(dialog: SelectDialog) {
   // Forget a device that was marked to be replaced by a scan that never came.
   useCommonStore().SET_DISCONNECT_DEVICE_STATUS(null)
   const { wanted } = dialog.options.value
-  dialog.hide()
+  dialog.confirm()
   if (wanted.connectFlag === CONNECT_MODE.USB) await addByCable(wanted.connectDevice)
   else await connect(wanted)
 }
@@ -44,9 +44,11 @@ export async function exchangeDevice(dialog: SelectDialog, chosen?: MobileDevice
   const replaced = chosen ?? MobileDeviceManager.getConnectMobileDevice()
   // The page with the QR code disconnects it once a phone has scanned the code.
   useCommonStore().SET_DISCONNECT_DEVICE_STATUS(replaced ?? null)
-  const { wanted } = dialog.options.value
+  const question = dialog.options.value
+  const { wanted } = question
   if (wanted.connectDevice && replaced && !(await disconnectAndWait(replaced))) return
-  dialog.hide()
+  // Meanwhile the dialog may ask about another device.
+  if (dialog.options.value === question) dialog.confirm()
   await connect(wanted)
 }
 

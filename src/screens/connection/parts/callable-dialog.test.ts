@@ -34,7 +34,7 @@ test('the user confirms or cancels, and the caller hears of it', async () => {
   expect(ConnectConfirm.isShow()).toBe(false)
 })
 
-test('a later call takes the dialog over, and nobody answers the earlier one', async () => {
+test('a later call takes the dialog over, and the earlier one is answered', async () => {
   const first = settled(ConnectConfirm.confirm('First'))
   await nextTick()
   const second = settled(ConnectConfirm.notice('Second', 'This is so'))
@@ -43,7 +43,7 @@ test('a later call takes the dialog over, and nobody answers the earlier one', a
   await press('Got it')
   await nextTick()
   expect(second).toHaveBeenCalledWith('confirm')
-  expect(first).not.toHaveBeenCalled()
+  expect(first).toHaveBeenCalledWith('close')
 })
 
 test('Enter confirms where that is wanted, but on a button it is that button', async () => {
@@ -59,7 +59,7 @@ test('Enter confirms where that is wanted, but on a button it is that button', a
   void ConnectConfirm({ title: 'Go on?', enterConfirm: true }, answer)
   await nextTick()
   expect(enter(await button('Cancel'))).toBe(false)
-  expect(answer).not.toHaveBeenCalled()
+  expect(answer).not.toHaveBeenCalledWith('confirm')
   expect(enter(document.body)).toBe(true)
   expect(answer).toHaveBeenCalledWith('confirm')
   expect(enter(document.body)).toBe(false)

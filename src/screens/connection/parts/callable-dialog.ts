@@ -55,16 +55,10 @@ export function callsOf<Options extends DialogOptions>(dialog: CallableDialog<Op
       openWith({ title, message, showCancel: false, confirmText: 'home.bingo' }, options),
     confirm: (title: string, message?: string | VNode, options?: Partial<Options>) =>
       openWith({ title, message: message || null }, options),
-    close: () => dialog.dismiss(),
+    close: () => dialog.close(),
     disconnectAutoClose: (mobileDeviceId: string) => dialog.disconnectAutoClose(mobileDeviceId),
     isShow: () => dialog.visible.value,
   })
-}
-
-interface Call {
-  answer?: Answer
-  resolve(outcome: 'confirm'): void
-  reject(outcome: Outcome): void
 }
 
 export class CallableDialog<Options extends DialogOptions = DialogOptions> {
@@ -73,9 +67,7 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
   readonly #view: Component
   readonly #defaults: Options
   #isMounted = false
-  /** The call that waits for an answer. A later one takes its place. */
-  #call: Call | undefined
-  /** The callback for the user's answer; undefined while the dialog is hidden. */
+  /** Tells the caller what the user chose. Undefined while no question is open. */
   #listener: Answer | undefined
 
   /** The view gets the dialog as its property `dialog`. */
@@ -85,20 +77,31 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
     this.options = shallowRef(defaults)
   }
 
-  /** Resolves when the user confirms, and rejects with "cancel" or "close". A string argument is the message. */
+  /**
+   * Resolves when the user confirms, and rejects with "cancel" or "close". A string argument is the message. A question
+   * that is still open gives way, and its caller hears "close".
+   */
   open(wanted: Partial<Options> | string, answer?: Answer): Promise<'confirm'> {
     const given = typeof wanted === 'string' ? { message: wanted } : wanted
     const present = Object.entries(given).filter(([, value]) => value !== undefined)
     const options: Options = { ...this.#defaults, ...Object.fromEntries(present) }
     const { promise, resolve, reject } = Promise.withResolvers<'confirm'>()
-    this.#call = { answer: answer ?? options.callback, resolve, reject }
+    // Callers with a callback don't look at the promise.
+    promise.catch(() => {})
+    const settle = (outcome: Outcome) => {
+      answer?.(outcome)
+      if (outcome === 'confirm') resolve(outcome)
+      else reject(outcome)
+    }
     this.#mount()
-    this.hide()
+    const earlier = this.#listener
+    this.#hide()
     this.options.value = options
-    const listener = options.callback ?? ((outcome: Outcome) => this.#settle(outcome))
+    const listener = options.callback ?? settle
     this.#listener = listener
     if (options.enterConfirm) window.addEventListener('keydown', this.#confirmByKey)
     void nextTick(() => (this.visible.value = this.#listener === listener))
+    earlier?.('close')
     return promise
   }
 
@@ -116,47 +119,30 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
     createApp(this.#view, { dialog: this }).mount(document.createElement('div'))
   }
 
-  #settle(outcome: Outcome) {
-    const call = this.#call
-    call?.answer?.(outcome)
-    if (outcome === 'confirm') call?.resolve(outcome)
-    else call?.reject(outcome)
-  }
-
-  // What the user does.
-
   confirm() {
-    this.#listener?.('confirm')
-    if (this.options.value.closeAfterConfirm) this.hide()
+    if (this.options.value.closeAfterConfirm) this.#leave('confirm')
+    else this.#listener?.('confirm')
   }
 
   cancel() {
     this.#leave('cancel')
   }
 
+  /** The close icon, or the program itself. */
   close() {
     this.#leave('close')
   }
 
   #leave(outcome: Outcome) {
     const listener = this.#listener
-    this.hide()
+    this.#hide()
     listener?.(outcome)
   }
 
-  // What the program does.
-
-  /** Hides the dialog without answering the call. */
-  hide() {
+  #hide() {
     this.visible.value = false
     this.#listener = undefined
     window.removeEventListener('keydown', this.#confirmByKey)
-  }
-
-  /** Hides the dialog and forgets its call. */
-  dismiss() {
-    this.hide()
-    this.#call = undefined
   }
 
   /** The device has gone: closes the dialog that was opened for it. */

@@ -49,7 +49,7 @@ function questionFor(connected: number): Partial<SelectOptions> {
 let disconnectDevice: MobileDevice | undefined
 
 export const ScreenDeviceSelect = Object.assign(callsOf(dialog, open), {
-  /** Without a device, shows the QR code. The promise only ever rejects, when the user cancels: catch it. */
+  /** Without a device, shows the QR code. */
   selectDeviceDialog: (wanted: Wanted = {}, options?: Partial<SelectOptions>) => open({ ...options, wanted }),
   setDisconnectDevice: (device: MobileDevice | undefined) => void (disconnectDevice = device),
   getDisconnectDevice: () => disconnectDevice,

@@ -91,12 +91,13 @@ test('a tab strip switches when its owner follows the click, and walks with the 
   await expect.poll(() => isVisible('::-p-text(Plug the phone in.)')).toBe(false)
 })
 
-test('a message box confirms on Enter, cancels with Enter on its cancel button, and stays on Escape', async () => {
+test('a message box confirms on Enter, and cancels on Escape and with Enter on its cancel button', async () => {
   const open = () => find('v-message-box', 'question', 'button').click()
   const box = '.message-box'
   await open()
   await page.keyboard.press('Escape')
-  await expect.poll(() => isVisible(box)).toBe(true)
+  await expect.poll(() => isVisible(box)).toBe(false)
+  await open()
   await page.keyboard.press('Enter')
   await expect.poll(() => isVisible(box)).toBe(false)
   expect(await heard()).toEqual(['confirm "record 7"'])
@@ -119,6 +120,9 @@ test('the confirm dialog answers Enter only as the first key after it was opened
   await expect.poll(() => isVisible('.confirm-dialog')).toBe(true)
   await page.locator('.confirm-dialog ::-p-text(Later)').click()
   expect(await heard()).toEqual(['answer "yes"', 'answer "later"'])
+  await ask()
+  await page.keyboard.press('Escape')
+  await expect.poll(heard).toEqual(['answer "yes"', 'answer "later"', 'answer "cancel"'])
 })
 
 test('Escape closes a popover that was opened by mouse', async () => {
