@@ -50,6 +50,9 @@ async function leave() {
 }
 
 test('a note is written, saved, and found unchanged after a restart', async () => {
+  // A second try finds the note of the first.
+  const earlier = storedNotes().map(({ guid }) => guid)
+  const writtenNotes = () => storedNotes().filter(({ guid }) => !earlier.includes(guid))
   const frame = await openNote()
   const { keyboard } = program.page
   await keyboard.type('a < b')
@@ -61,7 +64,7 @@ test('a note is written, saved, and found unchanged after a restart', async () =
   await keyboard.type('Title')
   await leave()
 
-  const notes = storedNotes()
+  const notes = writtenNotes()
   expect(notes).toMatchObject([{ title: 'Title', contentDigest: 'a < b\npasted' }])
   expect(notes[0]!.contentNote).toContain('<todo-item done="false">a &lt; b</todo-item><todo-item done="false">pasted<')
 
@@ -75,7 +78,7 @@ test('a note is written, saved, and found unchanged after a restart', async () =
   ])
   await again.click('li')
   await leave()
-  expect(storedNotes()).toEqual(notes)
+  expect(writtenNotes()).toEqual(notes)
 })
 
 test('a note that is left empty is gone, and an unknown one says so', async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { AES } from '../common/cipher'
 import { createLogger, flushLogs } from './logger'
-import { localDay, RotatingFile } from './rotating-file'
+import { RotatingFile } from './rotating-file'
 
 let folder = ''
 beforeEach(() => {
@@ -21,14 +21,15 @@ test('lines have one form, in the order of the calls, and the encrypted twin sha
   secret.info('拓澜')
   log.info('')
   await flushLogs()
-  const lines = readFileSync(join(folder, 'main', `main-${localDay(new Date())}.log`), 'utf8').split('\n')
-  expect(lines.every((line) => LINE.test(line) || !line)).toBe(true)
+  // At midnight there are two files.
+  const files = readdirSync(join(folder, 'main')).toSorted()
+  const lines = files.flatMap((name) => readFileSync(join(folder, 'main', name), 'utf8').split('\n').slice(0, -1))
+  expect(lines.every((line) => LINE.test(line))).toBe(true)
   expect(lines.map((line) => line.replace(/^.{24}/, ''))).toEqual([
     '[INFO][main]startInstall pathToApk /a b.apk',
     '[ERROR][main]LOG_FILE_ARCHIVE_ERROR:  disk full',
     `[INFO][T][main][${AES.Encrypt('拓澜')}]`,
     '[INFO][main]',
-    '',
   ])
 })
 

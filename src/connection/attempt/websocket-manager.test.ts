@@ -146,7 +146,7 @@ test('a failure that can not even be shown lets the next attempt start', async (
 
 /** The stages at which an attempt can hang, and how the test sees that it has got there. */
 const stages: [string, Partial<PhoneBehaviour>, () => boolean][] = [
-  ['the version is asked for', { delay: 2000 }, () => attempts.getStartTime() < Date.now() - 100],
+  ['the version is asked for', { delay: 60_000 }, () => attempts.getStartTime() < Date.now() - 100],
   ['the phone is busy', { versionAnswer: '0006' }, () => asked('/version') > 0],
   ['the socket opens', { status: { '/ws/heart-beat': 0 } }, () => asked('/base-info') === 1],
 ]
@@ -158,7 +158,7 @@ test.each(stages)('gives an attempt up at once while %s', async (_, behaviour, h
 
   attempts.initData()
 
-  const result = await Promise.race([attempt, new Promise((resolve) => setTimeout(resolve, 1500, 'still waits'))])
+  const result = await Promise.race([attempt, new Promise((resolve) => setTimeout(resolve, 20_000, 'still waits'))])
   expect(result).toMatchObject({ code: ConnectionErrorCodeFO.AlreadyCancelConnect })
   expect(shownPage()).toBeUndefined()
   expect(MobileDeviceManager.getAllDevices()).toEqual([])

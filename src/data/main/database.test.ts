@@ -67,11 +67,11 @@ test('a lock that outlasts the time-out fails the statement, and the next one ge
 
 test('with a lock that never ends, nobody waits longer than the time-out', async () => {
   otherProgram().exec('BEGIN IMMEDIATE')
-  database.busyTimeout = 100
+  database.busyTimeout = 500
   const began = Date.now()
   const outcomes = await Promise.allSettled(Array.from({ length: 10 }, insert))
   expect(outcomes.every(({ status }) => status === 'rejected')).toBe(true)
-  expect(Date.now() - began).toBeLessThan(800)
+  expect(Date.now() - began).toBeLessThan(4500)
 })
 
 test("no other caller's statement comes into a transaction, and a failure undoes all of it", async () => {

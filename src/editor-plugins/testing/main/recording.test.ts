@@ -51,12 +51,16 @@ async function record(note = '<p>a^</p><p>z</p>') {
   await expect.poll(() => textOf('.recording-time')).not.toBe('00:00:00')
 }
 
+/** Longer than a busy computer's clock may lag behind the sound. */
+const PAUSED_MS = 4000
+
 test('a recording is paused, continued, stored, played, sought and renamed', async () => {
   await record()
   await click('stop')
-  await pause(1500)
+  await pause(PAUSED_MS)
   await click('continue')
   await pause(1000)
+  await click('stop')
   const shownSeconds = Number(String(await textOf('.recording-time')).slice(-2))
   await click('end')
   await expect
@@ -66,7 +70,7 @@ test('a recording is paused, continued, stored, played, sought and renamed', asy
     )
   const duration = Number(/duration="(\d+)"/.exec(await content())![1])
   expect(duration).toBeGreaterThan(1000)
-  expect(duration).toBeLessThan(shownSeconds * 1000 + 2500)
+  expect(duration).toBeLessThan(shownSeconds * 1000 + PAUSED_MS)
 
   const player = `document.querySelector('body > .plugin-audio audio')`
   await click('play')
