@@ -23,7 +23,11 @@ test('lines have one form, in the order of the calls, and the encrypted twin sha
   await flushLogs()
   // At midnight there are two files.
   const files = readdirSync(join(folder, 'main')).toSorted()
-  const lines = files.flatMap((name) => readFileSync(join(folder, 'main', name), 'utf8').split('\n').slice(0, -1))
+  const lines = files.flatMap((name) =>
+    readFileSync(join(folder, 'main', name), 'utf8')
+      .split('\n')
+      .slice(0, -1),
+  )
   expect(lines.every((line) => LINE.test(line))).toBe(true)
   expect(lines.map((line) => line.replace(/^.{24}/, ''))).toEqual([
     '[INFO][main]startInstall pathToApk /a b.apk',
