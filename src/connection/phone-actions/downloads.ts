@@ -6,10 +6,17 @@ import { addressOf } from '../device/phone-server'
 import type { WS_ACTION } from './vocabulary'
 
 const TIMEOUT_MS = 60_000
+/** A note takes files of up to 200 MB, and says so itself when one is larger. */
+const MAX_BYTES = 1024 * 1024 * 1024
 
 /** Null when the phone sends no content. */
-export async function getDownloadFile(path: string, command: WS_ACTION, device: DeviceRecord): Promise<File | null> {
-  const { data, headers } = await downloadFile(path, command, addressOf(device))
+export async function getDownloadFile(
+  path: string,
+  command: WS_ACTION,
+  device: DeviceRecord,
+  maxBytes = MAX_BYTES,
+): Promise<File | null> {
+  const { data, headers } = await downloadFile({ path, cmd: command }, addressOf(device), maxBytes)
   if (!data?.byteLength) {
     logFrom('websocket-to-phone', 'getDownloadFile')('data: null')
     return null
@@ -18,12 +25,17 @@ export async function getDownloadFile(path: string, command: WS_ACTION, device: 
   return Object.assign(new File([data], extName), { extName })
 }
 
-async function downloadFile(path: string, cmd: WS_ACTION, address: string) {
+async function downloadFile(params: { path: string; cmd: WS_ACTION }, address: string, maxBytes: number) {
   const client = await httpClient()
+  const transfer = new AbortController()
   return client.get<ArrayBuffer | null>(`${address}/download/down_files`, {
-    params: { path, cmd },
+    params,
     timeout: TIMEOUT_MS,
     responseType: 'arraybuffer',
+    signal: transfer.signal,
+    onDownloadProgress: ({ loaded, total = 0 }) => {
+      if (Math.max(loaded, total) > maxBytes) transfer.abort()
+    },
   })
 }
 

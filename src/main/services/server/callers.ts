@@ -1,9 +1,9 @@
 /**
  * Who may use the local server. It listens on all interfaces, since a phone calls it after scanning the QR code; all
- * else is for programs of this computer and for the program's own pages. A web site in the user's browser also calls
- * from this computer: its `Origin` gives it away, or, when its own host name points here, the `Host`. For a picture or
- * a link the browser sends no `Origin`, but says that another site asks. It says so only to the loopback names,
- * so from this computer no other name is served.
+ * else is for programs of this computer. Any web page in the user's browser calls from this computer too, so browsers
+ * may only ask whether the server runs, which is all that the program's own pages need. `Sec-Fetch-Site` gives a
+ * browser away, even where it sends no `Origin`: for a picture, a link or a prefetch. A websocket has the `Origin` alone.
+ * Browsers send `Sec-Fetch-Site` only to the loopback names, so from this computer no other name is served.
  */
 import type { IncomingMessage } from 'node:http'
 import { isIP } from 'node:net'
@@ -26,8 +26,9 @@ export function isFromThisComputer({ socket }: IncomingMessage): boolean {
 export function isAllowed(request: IncomingMessage, pathname = ''): boolean {
   const { host, origin, 'sec-fetch-site': site } = request.headers
   if (!isLocalName(host)) return false
-  if (origin === undefined && (site === 'cross-site' || site === 'same-site')) return false
   if (origin !== undefined && origin !== OWN_ORIGIN && origin !== `http://${host}`) return false
+  // Our own origin proves nothing: some browsers ask the network's DNS for its name, and show what is served there.
+  if (site !== undefined || origin === OWN_ORIGIN) return pathname === STATUS_ROUTE
   if (!isFromThisComputer(request)) return OPEN_TO_NETWORK.has(pathname)
   return !host || LOOPBACK_NAME.test(host) || pathname === STATUS_ROUTE
 }

@@ -233,12 +233,13 @@ describe('callers', () => {
     [{ host: '[::ffff:7f00:1]:19199' }, 404],
     [{ host: hostname() === 'localhost' ? 'other.localhost' : hostname() }, 404],
     [{ host: 'rebound.example:19199' }, 404],
-    [{ origin: 'http://tolvane.localhost' }, 200],
+    [{ origin: 'http://tolvane.localhost' }, 404],
     [{ host: '127.0.0.1:19199', origin: 'http://127.0.0.1:19199' }, 200],
     [{ origin: 'https://site.example' }, 404],
     [{ origin: 'null' }, 404],
     [{ 'sec-fetch-site': 'cross-site' }, 404],
-    [{ 'sec-fetch-site': 'none' }, 200],
+    [{ 'sec-fetch-site': 'none' }, 404],
+    [{ 'sec-fetch-mode': 'cors' }, 200],
   ])('%j gets %d', async (headers, status) => {
     expect(await statusOf(headers)).toBe(status)
     const socket = new WebSocket(`ws://127.0.0.1:${port}/`, { headers: headers as Record<string, string> })
@@ -248,6 +249,11 @@ describe('callers', () => {
     ])
     expect(result).toBe(status)
     socket.on('error', () => {}).terminate()
+  })
+
+  test("the program's own pages may ask whether the server runs", async () => {
+    const headers = { origin: 'http://tolvane.localhost', 'sec-fetch-site': 'cross-site' }
+    expect(await reply('/checkServerStatus', { headers })).toMatchObject({ code: '000000' })
   })
 })
 
