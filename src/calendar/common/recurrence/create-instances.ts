@@ -1,6 +1,6 @@
 /**
- * Expands an event into its occurrences, in the computer's own time zone. Changed, cancelled and excluded occurrences
- * are the caller's to remove.
+ * Expands an event into its occurrences: whole days in the event's time zone, all others in the computer's. Changed,
+ * cancelled and excluded occurrences are the caller's to remove.
  */
 import { dayNumber, minuteOfDay } from '../dates.ts'
 import { isSet, type EventRecord } from '../records.ts'
@@ -8,6 +8,7 @@ import { daily, weekly } from './daily-weekly.ts'
 import { monthly } from './monthly.ts'
 import { ruleFormat } from './rule.ts'
 import type { Series } from './series.ts'
+import { repeatWholeDays } from './whole-days.ts'
 import { yearly } from './yearly.ts'
 
 /** The columns of the table `Instances`, but for `event_id`. */
@@ -20,7 +21,7 @@ export interface Instance {
   endMinute: number
 }
 
-export type Repetition = Pick<EventRecord, 'rule' | 'lunarEvent'>
+export type Repetition = Pick<EventRecord, 'rule' | 'lunarEvent' | 'allDay' | 'timezone'>
 
 /** The bounds save work and are no filter: occurrences just outside them may be among the result, which is ascending. */
 export function createInstances(dtStart: number, dtEnd: number, event?: Repetition, lower = 0, upper?: number) {
@@ -47,8 +48,14 @@ export function occurrenceStarts(start: number, event?: Repetition, lower = 0, u
   const end = Math.min(rule.UNTIL ?? Infinity, upper ?? Infinity)
   const series: Series =
     rule.COUNT || end === Infinity ? { start, rule } : { start, rule, end, from: lower || undefined }
-  if (rule.FREQ === 'DAILY') return daily(series)
-  if (rule.FREQ === 'WEEKLY') return weekly(series)
-  if (rule.FREQ === 'MONTHLY') return monthly(series)
-  return rule.FREQ === 'YEARLY' ? yearly(series, isSet(event.lunarEvent)) : []
+  const expand = (each: Series) => expandByClock(each, isSet(event.lunarEvent))
+  return isSet(event.allDay) ? repeatWholeDays(series, event.timezone, expand) : expand(series)
+}
+
+function expandByClock(series: Series, isLunar: boolean): number[] {
+  const { FREQ } = series.rule
+  if (FREQ === 'DAILY') return daily(series)
+  if (FREQ === 'WEEKLY') return weekly(series)
+  if (FREQ === 'MONTHLY') return monthly(series)
+  return FREQ === 'YEARLY' ? yearly(series, isLunar) : []
 }

@@ -4,12 +4,11 @@
  */
 import { DAY_MS } from '../../common/dates.ts'
 import { isSet, type EventRecord } from '../../common/records.ts'
-import { occurrenceStarts } from '../../common/recurrence/create-instances.ts'
 import { ruleFormat } from '../../common/recurrence/rule.ts'
-import { daysOfRule, isForeignRule } from './rule-days.ts'
+import { daysOfRule } from './rule-days.ts'
 import { basicForm, instantOf, utcDate, wallTime } from './wall-time.ts'
 
-/** Any time of a day, in any zone, lies this close to the computer's noon or UTC's midnight of that day. */
+/** Any time of a day, in any zone, lies this close to UTC's midnight of that day. */
 const MARGIN_MS = 2 * DAY_MS
 
 /** Graph doesn't tell a series' zone, and the one in the record is only a default: the computer's own is likelier. */
@@ -25,15 +24,9 @@ export function startsInOwnZone(start: number, event: EventRecord, lower: number
   if (start > last || lower > last) return []
 
   const [firstDay = '', clock] = wallTime(start, zone).split('T')
-  return daysIn(firstDay, event.rule.replace(/UNTIL=[^;]*/, ''), from, to)
+  return daysOfRule(Date.parse(firstDay), event.rule, from, to)
+    .filter((day) => day >= from && day <= to)
+    .map(utcDate)
     .map((day) => (day === firstDay ? start : instantOf(basicForm(`${day}T${clock}`), zone)))
     .filter((each) => each <= last)
-}
-
-function daysIn(firstDay: string, rule: string, from: number, to: number): string[] {
-  const isIn = (time: number) => time >= from && time <= to
-  if (isForeignRule(rule)) return daysOfRule(Date.parse(firstDay), rule, from, to).filter(isIn).map(utcDate)
-  // The general expansion runs in the computer's zone, where no change of the clocks moves a noon to another day.
-  const noons = occurrenceStarts(new Date(`${firstDay}T12:00`).getTime(), { rule }, from, to)
-  return noons.filter(isIn).map((noon) => wallTime(noon).slice(0, 10))
 }

@@ -1,4 +1,4 @@
-/** Rules of foreign programs, with ical.js as the independent expansion. */
+/** Rules of outside series, with ical.js as the independent expansion. */
 import ICAL from 'ical.js'
 import { expect, test } from 'vitest'
 import { startsInOwnZone } from './own-zone'
@@ -13,6 +13,9 @@ const days = (start: string, rule: string, from = 0) => {
 }
 
 test.each([
+  ['every other weekend', '2027-01-02', 'FREQ=WEEKLY;INTERVAL=2;BYDAY=SA,SU'],
+  ['the first and third Monday', '2027-01-04', 'FREQ=MONTHLY;BYDAY=1MO,3MO'],
+  ['the last day but one', '2027-01-30', 'FREQ=MONTHLY;INTERVAL=5;BYMONTHDAY=-2'],
   ['the second Tuesday', '2027-01-12', 'FREQ=MONTHLY;BYDAY=TU;BYSETPOS=2'],
   ['the last two work days', '2027-01-28', `FREQ=MONTHLY;INTERVAL=2;BYDAY=${WORK_DAYS};BYSETPOS=-1,-2;COUNT=7`],
   ['work days', '2027-01-01', `FREQ=DAILY;BYDAY=${WORK_DAYS}`],
@@ -30,10 +33,11 @@ test.each([
   expect(days(start, rule, Date.parse('2029-06-15'))).toEqual(expected.filter((day) => day >= '2029-06-15'))
 })
 
-// ical.js doesn't know these two.
+// ical.js doesn't know the first two; the last repeats within a day, of which only the first time shows.
 test.each([
   ['FREQ=YEARLY;BYDAY=20MO', '05-17 05-15 05-14 05-20 05-19 05-17'],
   ['FREQ=YEARLY;BYDAY=MO;BYWEEKNO=20', '05-17 05-15 05-14 05-13 05-12 05-10'],
+  ['FREQ=HOURLY', '05-17'],
 ])('%s', (rule, expected) => {
   expect(days('2027-05-17', rule).map((day) => day.slice(5))).toEqual(expected.split(' '))
 })

@@ -1,41 +1,40 @@
 /**
- * The days of the recurrence rules that only foreign programs write, such as "BYDAY=TU;BYSETPOS=2" for the second
- * Tuesday, by RFC 5545. The program's own expansion has the simple rules. A day is its midnight in UTC.
+ * The days of an outside series' recurrence rule by RFC 5545, as the provider counts them. The user's own events follow
+ * the phone's simpler expansion instead. A day is its midnight in UTC.
  */
 import { DAY_MS } from '../../common/dates.ts'
 import { intervalOf, ruleParts, WEEKSTRARR } from '../../common/recurrence/rule.ts'
 
 const WEEK_MS = 7 * DAY_MS
 
-/** Whether the program's own expansion would pass over a part of the rule. */
-export function isForeignRule(text: string): boolean {
-  const { FREQ = '', BYDAY, BYMONTHDAY, BYSETPOS, BYMONTH, BYYEARDAY, BYWEEKNO } = ruleParts(text)
-  const namesDays = (FREQ === 'DAILY' || FREQ === 'YEARLY') && (BYDAY || BYMONTHDAY)
-  return Object.hasOwn(PERIODS, FREQ) && Boolean(namesDays || BYSETPOS || BYMONTH || BYYEARDAY || BYWEEKNO)
-}
-
 /** The first day counts, whether or not the rule names it. The lower bound saves work and is no filter. */
 export function daysOfRule(first: number, text: string, lower: number, upper: number): number[] {
   const rule = ruleParts(text)
+  if (!isFrequency(rule.FREQ)) return [first]
   const weekStart = Math.max(WEEKSTRARR.indexOf(rule.WKST ?? 'MO'), 0)
-  const { startOf, countUntil } = PERIODS[rule.FREQ as keyof typeof PERIODS](first, weekStart)
+  const { startOf, countUntil } = PERIODS[rule.FREQ](first, weekStart)
   const isNamed = dayFilter(rule, first, weekStart)
   const positions = numbersOf(rule.BYSETPOS)
   const count = parseInt(rule.COUNT ?? '', 10) || Infinity
   const interval = intervalOf(rule.INTERVAL)
+  // A position counts from the period's own first day.
+  const earliest = count === Infinity && !positions.length ? lower : -Infinity
 
   const days = [first]
   let period = count === Infinity ? Math.max(0, Math.floor(countUntil(lower) / interval)) * interval : 0
   // Written so that a date too large for `Date`, which is NaN, ends the series too.
   for (; startOf(period) <= upper; period += interval) {
+    const end = startOf(period + 1)
     const named: number[] = []
-    for (let day = startOf(period); day < startOf(period + 1); day += DAY_MS) if (isNamed(day)) named.push(day)
+    for (let day = startOf(period); day < end; day += DAY_MS) if (day >= earliest && isNamed(day)) named.push(day)
     const chosen = named.filter((_, at) => isAmong(positions, at + 1, named.length))
     days.push(...chosen.filter((day) => day > first))
     if (days.length >= count) return days.slice(0, count)
   }
   return days
 }
+
+const isFrequency = (name = ''): name is keyof typeof PERIODS => Object.hasOwn(PERIODS, name)
 
 /** For each frequency: where a period starts, counted from the first one, and how many start before a time. */
 const PERIODS = {
@@ -65,7 +64,7 @@ function dayFilter(rule: ReturnType<typeof ruleParts>, first: number, weekStart:
   const monthDays = numbersOf(rule.BYMONTHDAY)
   const yearDays = numbersOf(rule.BYYEARDAY)
   const yearWeeks = numbersOf(rule.BYWEEKNO)
-  const weekdays = (BYDAY?.split(',') ?? []).map((item) => ({
+  const weekdays = (BYDAY ? BYDAY.split(',') : []).map((item) => ({
     weekday: WEEKSTRARR.indexOf(item.slice(-2)),
     ordinals: numbersOf(item.slice(0, -2)),
   }))
@@ -75,7 +74,11 @@ function dayFilter(rule: ReturnType<typeof ruleParts>, first: number, weekStart:
     if (FREQ === 'YEARLY' && !yearWeeks.length && !months.length) months.push(monthOf(first) + 1)
   }
   return (day) => {
-    const [year, month] = [yearOf(day), monthOf(day)]
+    const month = monthOf(day)
+    // Most days of a year end here, which matters with hundreds of birthdays.
+    if (!isAmong(months, month + 1, 12)) return false
+
+    const year = yearOf(day)
     const inYear = placeBetween(Date.UTC(year, 0), day, Date.UTC(year + 1, 0))
     const inMonth = placeBetween(Date.UTC(year, month), day, Date.UTC(year, month + 1))
     // The second Tuesday ("2TU") of the month, or of the year.
@@ -86,10 +89,9 @@ function dayFilter(rule: ReturnType<typeof ruleParts>, first: number, weekStart:
       weekday === new Date(day).getUTCDay() && isAmong(ordinals, week, weeks)
 
     return (
-      isAmong(months, month + 1, 12) &&
       isAmong(monthDays, ...inMonth) &&
       isAmong(yearDays, ...inYear) &&
-      isAmong(yearWeeks, ...weekOfYear(day, weekStart)) &&
+      (!yearWeeks.length || isAmong(yearWeeks, ...weekOfYear(day, weekStart))) &&
       (!weekdays.length || weekdays.some(hasWeekday))
     )
   }

@@ -1,0 +1,35 @@
+/**
+ * A series of whole days repeats by the dates of its own zone. On a computer elsewhere, or once the clocks have changed,
+ * its starts lie at other times than midnight, and often on another date.
+ */
+import type { DateTime } from 'luxon'
+import { DAY_MS } from '../dates.ts'
+import { getTimeInZone } from '../zones.ts'
+import type { Series } from './series.ts'
+
+/** Midnight in any zone lies this close to the computer's noon of the same date. */
+const MARGIN_MS = 2 * DAY_MS
+
+/** Phones store whole days from midnight UTC, this program from midnight in the event's zone. */
+function firstMidnight(start: number, timezone = ''): DateTime | undefined {
+  return [timezone, 'UTC']
+    .map((zone) => getTimeInZone(start, zone))
+    .find(({ hour, minute, second }) => !hour && !minute && !second)
+}
+
+/** `expand` works in the computer's zone, where no change of the clocks moves a noon to another date. */
+export function repeatWholeDays(series: Series, timezone: string | undefined, expand: (series: Series) => number[]) {
+  const first = firstMidnight(series.start, timezone)
+  if (!first) return expand(series)
+  const { end, from } = series
+  const noons = expand({
+    ...series,
+    start: new Date(first.year, first.month - 1, first.day, 12).getTime(),
+    end: end && end + MARGIN_MS,
+    from: from && from - MARGIN_MS,
+  })
+  return noons
+    .map((noon) => new Date(noon))
+    .map((date) => first.set({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() }).toMillis())
+    .filter((start) => start <= (end ?? Infinity))
+}
