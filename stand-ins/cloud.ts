@@ -115,7 +115,9 @@ export class StandInCloud {
     this.requests.push(request)
     const left = new AbortController()
     response.on('close', () => left.abort())
-    const answer = this.#told.get(request.path)?.shift() ?? (await this.#usual(request, left.signal))
+    const told = this.#told.get(request.path)?.shift()
+    const usual = !told || told.isCarriedOut ? await this.#usual(request, left.signal) : undefined
+    const answer = told ?? usual!
     if (answer.status === -1) return incoming.socket.destroy()
     if (!('body' in answer)) return
     const [type, content] = encode(answer.body)
@@ -124,8 +126,9 @@ export class StandInCloud {
   }
 
   async #usual(request: CloudRequest, left: AbortSignal): Promise<CloudAnswer> {
-    const route = this.#route(request.path)
+    const [route, service] = this.#route(request.path) ?? []
     if (!route) return { status: 404, body: 'Not Found' }
+    if (service?.needsLogin && !this.account.admits(request)) return cloudAnswers.expired
     try {
       const data = await route(request, left)
       return data instanceof RawAnswer ? data.answer : { body: { code: 0, data, msg: '' } }
@@ -136,10 +139,13 @@ export class StandInCloud {
     }
   }
 
-  #route(path: string): Route | undefined {
-    const routes = this.services.flatMap((service) => Object.entries(service.routes))
-    const exact = routes.find(([served]) => served === path)
-    return (exact ?? routes.find(([served]) => served.endsWith('/*') && path.startsWith(served.slice(0, -1))))?.[1]
+  #route(path: string): [Route, CloudService] | undefined {
+    const routes = this.services.flatMap((service) =>
+      Object.entries(service.routes).map(([served, route]) => ({ served, route, service })),
+    )
+    const exact = routes.find(({ served }) => served === path)
+    const found = exact ?? routes.find(({ served }) => served.endsWith('/*') && path.startsWith(served.slice(0, -1)))
+    return found && [found.route, found.service]
   }
 }
 
@@ -181,11 +187,11 @@ function decode(bytes: Buffer, type = ''): unknown {
 
 function cloudCommands(cloud: StandInCloud): Commands {
   return {
-    /** `tell /account/getUserInfo expired`: the next request of the route gets that answer. */
-    tell(path = '', name = '') {
+    /** `tell /account/getUserInfo expired [lost]`: the next request gets that answer; "lost": though it is carried out. */
+    tell(path = '', name = '', lost = '') {
       const answer = Object.entries(cloudAnswers).find(([known]) => known === name)?.[1]
       if (!answer) throw new Error(`Answers: ${Object.keys(cloudAnswers).join(', ')}`)
-      cloud.tell(path, answer)
+      cloud.tell(path, { ...answer, isCarriedOut: lost === 'lost' })
     },
     ...Object.assign({}, ...cloud.services.map(({ commands }) => commands)),
     stop: () => cloud.stop(),

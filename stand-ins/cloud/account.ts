@@ -71,13 +71,24 @@ export class AccountService implements CloudService {
     for (const token of this.tokens) this.#ended.add(token)
   }
 
-  /** The desktop program sends its token as a header, a browser as a cookie. */
+  /** False without a login, or with one that has ended. */
+  admits(request: CloudRequest): boolean {
+    const token = this.#tokenOf(request)
+    return token !== undefined && !this.#ended.has(token)
+  }
+
   #checked(answer: (token: string | undefined) => unknown): Route {
     return (request) => {
-      const token = (request.headers.token as string | undefined) ?? cookieIn(request) ?? this.presumedToken
-      if (token) this.tokens.add(token)
+      const token = this.#tokenOf(request)
       return token && this.#ended.has(token) ? UNAUTHORIZED : answer(token)
     }
+  }
+
+  /** The desktop program sends its token as a header, a browser as a cookie. */
+  #tokenOf(request: CloudRequest): string | undefined {
+    const token = (request.headers.token as string | undefined) ?? cookieIn(request) ?? this.presumedToken
+    if (token) this.tokens.add(token)
+    return token
   }
 
   #signIn({ body }: CloudRequest) {

@@ -7,6 +7,7 @@ type Stored = DocumentRecord & { updateSequenceNum: number }
 type Guids = string[]
 
 export class CloudDocuments {
+  readonly needsLogin = true
   updateCount = 0
   readonly stored = new Map<string, Stored>()
 

@@ -4,9 +4,10 @@
  */
 import { randomUUID } from 'node:crypto'
 import { ALREADY_EXISTS, RECORD_KINDS } from '../../src/notes/common/cloud-sync.ts'
-import type { ChunkRequest, CombinedUpload, DeleteSet, Receipt, UploadSet } from '../../src/notes/common/cloud-sync.ts'
+import type { ChunkRequest, CombinedUpload, DeleteSet, Receipt } from '../../src/notes/common/cloud-sync.ts'
+import type { RecordKind, UploadSet } from '../../src/notes/common/cloud-sync.ts'
 import type { NoteMove, RecycleBinQuery } from '../../src/notes/common/database-methods.ts'
-import type { Note, NoteBook, NoteListQuery } from '../../src/notes/common/records.ts'
+import type { Note, NoteBook, NoteListQuery, SyncedRecord } from '../../src/notes/common/records.ts'
 import type { Commands } from '../control-route.ts'
 import type { CloudDocuments } from './documents.ts'
 import { noteRoutes } from './note-gateway.ts'
@@ -27,6 +28,7 @@ const isEncrypted = (note: Note) => note.encryptType === 1
 const isNewer = (note: Note) => Number(note.syncProtocolVersion) > 100
 
 export class NotesService implements CloudService {
+  readonly needsLogin = true
   records = new NoteRecords()
   password = '123456'
   /** The notes settings as JSON. */
@@ -165,9 +167,11 @@ export class NotesService implements CloudService {
 
   #take({ createSync, updateSync, deleteSync }: Partial<CombinedUpload>) {
     const { records } = this
-    const double = createSync?.resources.find(({ guid }) => records.get('resources', guid))
-    if (double) {
-      return new RawAnswer({ body: { code: ALREADY_EXISTS, data: { type: 'v_resource', uniqueKey: double.guid } } })
+    const isThere = (kind: RecordKind) => (record: SyncedRecord) => (records.get(kind, record.guid)?.deleted ?? -1) >= 0
+    for (const kind of RECORD_KINDS) {
+      const double = (createSync?.[kind] as SyncedRecord[] | undefined)?.find(isThere(kind))
+      const data = { type: `v_${kind.slice(0, -1)}`, uniqueKey: double?.guid }
+      if (double) return new RawAnswer({ body: { code: ALREADY_EXISTS, data } })
     }
     const isStale = (note: Note) => (records.get('notes', note.guid)?.updateSequenceNum ?? 0) > note.updateSequenceNum!
     if (updateSync?.notes.some(isStale)) throw new Refusal(CONFLICT, 'the note has changed')

@@ -17,6 +17,8 @@ export interface CloudAnswer {
   status?: number
   body?: unknown
   headers?: Record<string, string | string[]>
+  /** The request is carried out all the same, as when its usual answer is lost on the way. */
+  isCarriedOut?: boolean
 }
 
 /** Returned by a route that answers in a form of its own, not as `{ code: 0, data }`. */
@@ -46,6 +48,8 @@ export type Routes = Record<string, Route>
 
 export interface CloudService {
   readonly routes: Routes
+  /** Its routes are for somebody who is signed in. */
+  readonly needsLogin?: boolean
   /** What `npm run stand-in cloud` offers for this service. */
   readonly commands?: Commands
 }

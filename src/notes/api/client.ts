@@ -64,3 +64,9 @@ export async function answered<T>(request: Promise<T | undefined>): Promise<T> {
   if (reply === undefined) throw new Error('The notes could not be read')
   return reply
 }
+
+/**
+ * The cloud has refused the request, and changed nothing. After any other failure it may have carried the request out:
+ * then only the answer was lost.
+ */
+export const isRefusal = (failure: unknown) => typeof (failure as { code?: unknown } | undefined)?.code === 'number'

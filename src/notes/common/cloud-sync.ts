@@ -49,7 +49,7 @@ interface Upload {
 }
 
 /** Without `content` the server keeps what it has, unless `contentKey` "0" says that the content was cleared. */
-export type UploadedNote = Omit<Note, 'originContent' | 'inCloud'> & { contentKey?: '0' }
+export type UploadedNote = Omit<Note, 'originContent' | 'inCloud' | 'unanswered'> & { contentKey?: '0' }
 
 export interface UploadSet extends Upload, RecordSet {
   notes: UploadedNote[]

@@ -100,6 +100,8 @@ export interface Note extends NoteRecord {
   needUpdate?: boolean
   /** Web build: while the user's changes aren't uploaded, the note as the cloud had it before them. */
   inCloud?: Note
+  /** Web build: the versions of the note that were uploaded without an answer. The cloud may have stored any of them. */
+  unanswered?: Note[]
   isMultiSelectd?: boolean
   bookColor?: string
 }

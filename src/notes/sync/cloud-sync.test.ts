@@ -38,6 +38,7 @@ const store = useNoteStore()
 const warning = vi.spyOn($message, 'warning').mockReturnValue(undefined)
 
 const PUSH = '/note-api/sync/combineSync/v2'
+const PULL = '/note-api/sync/getSyncChunk/v2'
 const inCloud = (guid = 'n') => cloud.notes.records.get('notes', guid)
 const type = (content: string) => updateCurrentNoteInfo('content', { content })
 /** The browser then asks before it closes the page. */
@@ -63,6 +64,15 @@ async function whilePushing(change: () => unknown) {
   const pushing = doSaveAllService()
   await Promise.resolve()
   await Promise.all([change(), pushing])
+}
+
+const FAILURE = { status: 500, body: '' }
+
+/** The cloud takes the next upload, but its answer is lost. `isOffline`: the page can't look at once what became of it. */
+async function uploadUnanswered({ isOffline = false } = {}) {
+  cloud.tell(PUSH, { ...FAILURE, isCarriedOut: true })
+  if (isOffline) cloud.tell(PULL, FAILURE)
+  await doSaveAllService()
 }
 
 test('leaving uploads new notes, encrypted, but no empty one; with nothing changed nothing is sent', async () => {
@@ -103,7 +113,7 @@ test('what is changed while its upload is under way goes with the next one', asy
 test('an edit whose upload failed outlives a reload of the list', async () => {
   await openStored()
   await type('precious')
-  cloud.tell(PUSH, { status: 500, body: '' })
+  for (const path of [PUSH, PULL]) cloud.tell(path, FAILURE)
   await saveNoteTaskBeforeLeave()
   expect([warning.mock.lastCall, hasUnsentChanges()]).toEqual([['操作失败'], true])
   await showList()
@@ -111,6 +121,36 @@ test('an edit whose upload failed outlives a reload of the list', async () => {
   expect(store.currentNote.content).toBe('precious')
   await doSaveAllService()
   expect(inCloud()!.content).toBe('precious')
+})
+
+test('an upload whose answer is lost is recognised, and told as no failure', async () => {
+  await openStored()
+  await type('<p>first second</p>')
+  await addTagToLocalData({ guid: 'n' }, 'one')
+  warning.mockClear()
+  await uploadUnanswered()
+  expect([warning.mock.calls, hasUnsentChanges(), requestsTo(PUSH).length]).toEqual([[], false, 1])
+  await type('<p>first second third</p>')
+  await uploadUnanswered({ isOffline: true })
+  await type('<p>first second third fourth</p>')
+  await updateTagName('n', localData.tags[0]!.guid, 'renamed')
+  await doSaveAllService()
+  expect(inCloud()!.content).toBe('<p>first second third fourth</p>')
+  expect([cloud.notes.records.live('tags'), hasUnsentChanges()]).toMatchObject([[{ name: 'renamed' }], false])
+})
+
+test('what the phone writes after an upload whose answer was lost is merged with it, in a new note too', async () => {
+  await openStored()
+  const { guid } = createBlankNote({ noteBookGuid: '0' })
+  const write = (content: string) =>
+    Promise.all(['n', guid].map((each) => updateCurrentNoteInfo('content', { content }, null, each)))
+  await write('<p>milk</p><p>tea</p>')
+  await uploadUnanswered({ isOffline: true })
+  for (const each of ['n', guid]) cloud.notes.write({ guid: each, content: '<p>milk</p><p>tea</p><p>salt</p>' })
+  await write('<p>milk 2 l</p><p>tea</p>')
+  await doSaveAllService()
+  const merged = expect.stringMatching(/<p>milk 2 l<\/p><p>tea<\/p><p>salt<\/p>$/)
+  expect([inCloud()!.content, inCloud(guid)!.content, hasUnsentChanges()]).toEqual([merged, merged, false])
 })
 
 test('an attachment is uploaded though it was removed and put back, or the cloud has it already', async () => {
@@ -127,7 +167,7 @@ test('an attachment is uploaded though it was removed and put back, or the cloud
 test('a pull goes through every chunk, and takes up again with the one that failed', async () => {
   for (let at = 0; at < 350; at++) cloud.notes.records.put('noteBooks', { guid: `b${at}` })
   const first = { body: { code: 0, data: cloud.notes.records.chunk(0, 200) } }
-  cloud.tell('/note-api/sync/getSyncChunk/v2', first, { status: 500, body: '' })
+  cloud.tell(PULL, first, FAILURE)
   await expect(getLastestSyncData()).rejects.toBeDefined()
   expect(getLastUpdateCount()).toBe(200)
   await getLastestSyncData()
@@ -162,6 +202,24 @@ test.each([0, -1])('an edit outlives the deletion of its note elsewhere (deleted
   cloud.notes.records.change('notes', ['n'], { deleted })
   await doSaveAllService()
   expect(inCloud()).toMatchObject({ deleted: 1, content: 'precious' })
+})
+
+test('what was written elsewhere before the note was binned there comes back with the edit', async () => {
+  await openStored()
+  await type('<p>mine</p>')
+  cloud.notes.write({ guid: 'n', content: '<p>theirs</p>' })
+  cloud.notes.records.change('notes', ['n'], { deleted: 0 })
+  await doSaveAllService()
+  expect(inCloud()).toMatchObject({ deleted: 1, content: expect.stringMatching(/<p>theirs<\/p><p>mine<\/p>$/) })
+})
+
+test('a note that was binned elsewhere after an upload without an answer stays in the bin', async () => {
+  await openStored()
+  await type('mine')
+  await uploadUnanswered({ isOffline: true })
+  cloud.notes.records.change('notes', ['n'], { deleted: 0 })
+  await doSaveAllService()
+  expect([inCloud()!.deleted, listed(), hasUnsentChanges()]).toEqual([0, [], false])
 })
 
 test.each([

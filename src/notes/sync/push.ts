@@ -4,10 +4,9 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
 import { $message } from '@/ui-kit/feedback/message'
-import { answered } from '../api/client'
+import { answered, isRefusal } from '../api/client'
 import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
-import { PURE_FIELDS } from '../cache/pure-note'
 import { ALREADY_EXISTS, noRecords, RECORD_KINDS } from '../common/cloud-sync'
 import type { ByKind, CombinedUpload, DeleteSet, Receipt, RecordKind } from '../common/cloud-sync'
 import type { UploadedNote, UploadReply, UploadSet } from '../common/cloud-sync'
@@ -17,18 +16,19 @@ import { getLastUpdateCount, setUpdateCountAfterWrite } from '../constants'
 import { byGuid, guidsOf } from '../list-helpers'
 import { isNotEmptyNote } from '../services/empty-notes'
 import { useNoteStore } from '../store/note-store'
+import { differs, NOTE_FIELDS, RESOURCE_FIELDS, TAG_FIELDS } from './changed-fields'
 import { refreshLocalDataToStore } from './publish'
 import { getLastestSyncData } from './pull'
-
-/** What a user can change on a record while its upload is under way. */
-const NOTE_FIELDS = [...PURE_FIELDS, 'contentKey']
-const TAG_FIELDS = ['name', 'deleted']
-const RESOURCE_FIELDS = ['sort', 'deleted']
 
 /** An upload is refused again when the cloud has got another change since the pull. */
 const MAX_TRIES = 3
 
 let lastPush: Promise<void> = Promise.resolve()
+/**
+ * The last upload has failed. The cloud refuses a change of anything that has been changed elsewhere since it was last
+ * read, and it may have stored an upload whose answer was lost. So nothing is sent again before a pull.
+ */
+let needsPull = false
 
 // The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
 if (isWeb) {
@@ -52,17 +52,20 @@ async function push() {
       if (isNews) break
       return
     }
-    const outcome = await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids)
-    if (outcome === 'sent') return
-    if (outcome === 'failed') break
-    // The cloud refuses a change of anything that has been changed elsewhere since it was last read.
-    const isPulled = await getLastestSyncData().then(
-      () => true,
-      (error: unknown) => void commonLog(`The notes could not be brought up to date: ${errorText(error)}`, 'error'),
-    )
-    if (!isPulled) break
+    if (!needsPull && (await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids))) return
+    if (!(await bringUpToDate())) break
   }
   $message.warning('操作失败')
+}
+
+async function bringUpToDate(): Promise<boolean> {
+  try {
+    await getLastestSyncData()
+    needsPull = false
+  } catch (error) {
+    commonLog(`The notes could not be brought up to date: ${errorText(error)}`, 'error')
+  }
+  return !needsPull
 }
 
 /** The note was locked elsewhere, or got a newer format, before its edit was uploaded. */
@@ -116,32 +119,42 @@ export function getSyncUpdateDataFromLocalData() {
 }
 
 /** The content is sent only when it has changed, and never one that wasn't loaded. */
-function uploadForm({ content, originContent, inCloud: _before, ...note }: Note): UploadedNote {
+function uploadForm({ content, originContent, inCloud: _before, unanswered: _sent, ...note }: Note): UploadedNote {
   if (content === undefined || content === originContent) return note
   return originContent && !content ? { ...note, contentKey: '0' } : { ...note, content }
 }
 
-/** Refused by the cloud itself, an upload may succeed once the cache is up to date. */
-export async function doSyncCombineSync(
-  upload: CombinedUpload,
-  dropGuids: string[] = [],
-): Promise<'sent' | 'refused' | 'failed'> {
+/** The content that the cloud has once it has stored the upload. */
+const uploadedContent = ({ contentKey, content }: UploadedNote, { originContent }: Note) =>
+  contentKey ? '' : (content ?? originContent)
+
+/** Resolves with false when it is unknown, too, what has become of the upload. */
+export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: string[] = []): Promise<boolean> {
   try {
     const reply = await answered(syncApi.combineSync(upload))
     setUpdateCountAfterWrite(reply.updateCount)
     saveCombineDataToLocalData(upload, reply, dropGuids)
     refreshLocalDataToStore()
-    return 'sent'
+    return true
   } catch (error) {
     commonLog(`The notes could not be uploaded: ${errorText(error)}`, 'error')
+    needsPull = true
+    if (!isRefusal(error)) rememberUnanswered(upload)
     const { code, data } = (error ?? {}) as { code?: unknown; data?: { type?: string; uniqueKey?: string } }
     if (code === ALREADY_EXISTS && data?.type === 'v_resource') {
       // With any number at all, the next push sends the resource as an update.
       const resource = localData.resources.find(({ guid }) => guid === data.uniqueKey)
       if (resource) resource.updateSequenceNum = 1
     }
-    // A request that didn't get through has a code too, but that is a name.
-    return typeof code === 'number' ? 'refused' : 'failed'
+    return false
+  }
+}
+
+/** By this the next pull recognises what the cloud has stored of the upload. */
+function rememberUnanswered({ createSync, updateSync }: CombinedUpload) {
+  for (const form of [...(createSync?.notes ?? []), ...(updateSync?.notes ?? [])]) {
+    const note = localData.findNote(form.guid)
+    if (note) note.unanswered = [...(note.unanswered ?? []), { ...form, content: uploadedContent(form, note) }]
   }
 }
 
@@ -155,13 +168,16 @@ export function saveCombineDataToLocalData(upload: CombinedUpload, reply: Upload
 
   const [notes, tags, resources] = [sent('notes'), sent('tags'), sent('resources')]
   acknowledge(localData.noteBooks, reply.noteBooks)
-  acknowledge(localData.tags, reply.tags, (tag) => differs(tag, tags.get(tag.guid), TAG_FIELDS))
-  acknowledge(localData.resources, reply.resources, (each) => differs(each, resources.get(each.guid), RESOURCE_FIELDS))
+  acknowledge(localData.tags, reply.tags, (tag) => differs(tag, tags.get(tag.guid) ?? tag, TAG_FIELDS))
+  acknowledge(localData.resources, reply.resources, (each) =>
+    differs(each, resources.get(each.guid) ?? each, RESOURCE_FIELDS),
+  )
   acknowledge(localData.notes, reply.notes, (note) => {
     const form = notes.get(note.guid)
-    const isChanged = differs(uploadForm(note), form, NOTE_FIELDS)
+    const isChanged = form !== undefined && differs(uploadForm(note), form, NOTE_FIELDS)
     // From now on the content is compared with what the cloud has.
-    note.originContent = form?.contentKey ? '' : (form?.content ?? note.originContent)
+    if (form) note.originContent = uploadedContent(form, note)
+    note.unanswered = undefined
     note.inCloud = isChanged ? { ...note, ...form, content: note.originContent } : undefined
     return isChanged
   })
@@ -176,7 +192,7 @@ export function saveCombineDataToLocalData(upload: CombinedUpload, reply: Upload
 export function saveSyncUpdateDataToLocalData(reply: UploadReply) {
   setUpdateCountAfterWrite(reply.updateCount)
   for (const note of acknowledge(localData.notes, reply.notes)) {
-    Object.assign(note, { originContent: note.content, inCloud: undefined })
+    Object.assign(note, { originContent: note.content, inCloud: undefined, unanswered: undefined })
   }
   acknowledge(localData.tags, reply.tags)
   acknowledge(localData.resources, reply.resources)
@@ -191,8 +207,4 @@ function acknowledge<T extends SyncedRecord>(cached: T[], receipts?: Receipt[], 
     record.updateSequenceNum = numbers.get(record.guid)!.updateSequenceNum
   }
   return records
-}
-
-function differs(record: object, sent: object | undefined, fields: string[]): boolean {
-  return sent !== undefined && fields.some((field) => Reflect.get(record, field) !== Reflect.get(sent, field))
 }

@@ -34,6 +34,19 @@ export function mergeEdit(before: string, after: string, other: string, loaded?:
   return merged.join('')
 }
 
+/** Whether `other` has all that the edit from `before` to `after` has put into the text, and nothing that it took out. */
+export function includesEdit(before: string, after: string, other: string): boolean {
+  const [old, edited, target] = [before, after, other].map((xml) => partsOf(xml).blocks) as [
+    string[],
+    string[],
+    string[],
+  ]
+  const added = edited.filter((block) => !old.includes(block))
+  const removed = old.filter((block) => !edited.includes(block))
+  const isMade = added.every((block) => target.includes(block)) && !removed.some((block) => target.includes(block))
+  return isMade && added.length + removed.length > 0
+}
+
 const union = (a: string[] = [], b: string[] = []) => [...a, ...b.filter((block) => !a.includes(block))]
 
 /** The editor rewrites other programs' markup, `<b>` as `<strong>` for one. That must not count as an edit. */
