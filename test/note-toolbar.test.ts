@@ -88,7 +88,7 @@ test('a missing picture shows once its file is back, can be viewed large, and is
   await page.evaluate(`location.hash = '/note'`)
   await page.waitForSelector('.note-editor', { hidden: true })
   renameSync(files, `${files}-away`)
-  // Else the browser shows the pictures from its memory.
+  // Otherwise the browser shows the pictures from its memory.
   await page.setCacheEnabled(false)
   await openNote(`?guid=${storedNote().guid}&keyword=phone`)
   await frame.waitForSelector('qnote-search::-p-text(phone)')

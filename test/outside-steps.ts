@@ -16,7 +16,7 @@ export async function logInToCaldav(page: Page, name: string, password: string, 
   await page.locator('.caldav__end button').click()
 }
 
-/** Answers the provider's consent page, in the window that `begin` opens. */
+/** Returns the provider's consent page, in the window that `begin` opens. */
 export async function consent(
   page: Page,
   begin: () => Promise<unknown>,

@@ -1,4 +1,4 @@
-// Makes sure that a Chromium is there. Where the system's package tool may install one, it does; else this says which.
+// Makes sure that a Chromium is there: installs one where the system allows it, and otherwise says which is needed.
 import { BROWSER_MISSING, findBrowser } from '../src/platform/main/chromium/find-browser.ts'
 import { installWhereAllowed } from './system-packages.ts'
 

@@ -12,7 +12,7 @@ export type RequestHeaders = Record<string, string | number>
 
 let client: ApiBase | undefined
 
-/** The desktop build has no host of its own to forward the proxy word, so it asks the account's gateway for it. */
+/** No web host forwards the proxy path on the desktop, so requests go to the account's gateway. */
 function createClient(): ApiBase {
   const address = `${ApiConfig.getInstance().currentRuntimeConfig.gatewayServer}/${PROXY_ENUM.ALBUM_PROXY}`
   const created = new ApiBase(getProxyServer(address, 'album-api'))

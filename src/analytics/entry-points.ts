@@ -1,5 +1,5 @@
 /**
- * Where features hand in what they have to report about their use. In this program these reports go nowhere: events are
+ * Features report their usage here. In this program these reports go nowhere: events are
  * dropped, and only a trace leaves a line in the log.
  */
 import type { Plugin } from 'vue'

@@ -25,7 +25,7 @@ export function sendGameTask({ eventId, params }: AnalyticsEvent) {
   withTasks((tasks) => tasks.sendGameEvent(event))
 }
 
-/** Runs the work once the client is loaded and set up. Works run in the order of the calls. */
+/** Runs the work once the client is loaded and set up. Tasks run in call order. */
 export function withTasks(work: (tasks: Tasks) => void) {
   loading ??= import('./tasks').then((tasks) => {
     tasks.setUpClient(isAnalyticsOn)

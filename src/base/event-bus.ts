@@ -98,7 +98,7 @@ export interface SettingsPageLink {
   pcNumber?: number
   /** Whether the page scrolls to the part that is meant. */
   isScroll?: boolean
-  /** The menu is told, as if its row were clicked. */
+  /** Also selects the page's menu row. */
   active?: boolean
 }
 

@@ -26,5 +26,5 @@ export function fixPCFilePath(path: string): string {
   return getPlatformSlash() === '\\' && path ? path.replaceAll('\\', '/') : path
 }
 
-/** The last part of a name from outside, as a file of this system can bear it. */
+/** The last part of a name from outside, made a valid file name for this system. */
 export const safeFileName = (given: string) => plainFileName(given, programFacts().platform === 'win32')

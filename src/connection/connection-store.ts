@@ -47,7 +47,7 @@ export const ConnectionStore = {
     else ConnectionStore.setCurrentShowPhone(record)
   },
 
-  /** Hands a changed record over, and leaves it open which device of its type is shown. */
+  /** Stores a changed record; which device is shown stays the same. */
   updateDevice(record: DeviceRecord) {
     const isShown = ConnectionStore.getCurrentDevice(record.deviceType)?.mobileDeviceId === record.mobileDeviceId
     if (isShown) ConnectionStore.setCurrentShowDevice(record.deviceType, record)

@@ -26,7 +26,7 @@ export function prepareSchema(schema: Schema) {
   for (const rule of Object.values(schema.elements)) {
     for (const attribute of rule.attributePatterns ?? []) attribute.pattern = /^(?!on)/i
   }
-  // Else clearing a format leaves empty bodies and marks at its edges.
+  // Otherwise clearing a format leaves empty bodies and marks at its edges.
   for (const name of ['qnote-underline', 'qnote-mark', 'qnote-search']) {
     for (const map of [schema.getNonEmptyElements(), schema.getMoveCaretBeforeOnEnterElements()]) {
       delete map[name]

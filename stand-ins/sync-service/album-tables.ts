@@ -32,7 +32,7 @@ export function openAlbumDatabase(folder: string): DatabaseSync {
   return database
 }
 
-/** Answers the new row's id. */
+/** Returns the new row's id. */
 export function insertRow(database: DatabaseSync, table: string, row: Record<string, SQLInputValue>): number {
   const columns = Object.keys(row)
   const statement = database.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`)

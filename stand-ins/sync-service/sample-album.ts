@@ -44,7 +44,7 @@ async function save(path: string, bytes: Buffer) {
   await writeFile(path, bytes)
 }
 
-/** Writes the rows, and the files below `saveDir`. Answers the rows' ids. */
+/** Writes the rows, and the files below `saveDir`. Returns the rows' ids. */
 export async function addSampleAlbum(database: DatabaseSync, saveDir: string): Promise<number[]> {
   const { clientBucketId, folderId } = TRIP
   const names = { folderName: 'Trip', clientBucketDisplayName: 'Trip' }

@@ -9,7 +9,7 @@ const EVENTS = 5000
 const HOUR_MS = 3_600_000
 const FRAME_MS = 100
 
-/** Gives the longest time between two frames of one sync. */
+/** Returns the longest time between two frames of one sync. */
 const timedSync = (source: string) => `
   let [last, longest, isDone] = [await new Promise(requestAnimationFrame), 0, false]
   const syncing = clientOf('${source}').syncByAccount().finally(() => (isDone = true))

@@ -20,7 +20,7 @@ export async function run(command: string, args: string[], options: object = {})
   return stdout
 }
 
-/** Makes sure that a tool is there. Where the system's package tool may install it, it does; else this says which. */
+/** Makes sure that a tool is there: installs it where the system allows it, and otherwise says which is needed. */
 export function needTool(command: string, packageName: string) {
   const isThere = () => !spawnSync(command, ['--version']).error
   if (!isThere() && process.platform === 'linux' && process.getuid?.() === 0) {

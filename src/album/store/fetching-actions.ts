@@ -120,7 +120,7 @@ export function fetchingActions(state: AlbumState) {
       state.allAlbumMap[key] = { list: fileList, preMetaId, hasMore }
     },
 
-    /** Follows a copy or move that the cloud runs to its end. Answers undefined when the space has run out. */
+    /** Follows a copy or move that the cloud runs to its end. Returns undefined when the space has run out. */
     async TASK_PROGRESS(taskId: string | number): Promise<TaskProgress | undefined> {
       for (;;) {
         const progress = await albumApi.progress({ taskId })

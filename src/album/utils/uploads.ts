@@ -58,7 +58,7 @@ export async function simpleFileUpload(record: PreUploadRecord, reply: PreUpload
   await sendWhole(albumApi.apiUpload, reply, await bytesOf(file), record.checkSum)
 }
 
-/** Answers the digests of the parts that were sent: all, unless the album's `stopUploadFlag` ended the upload early. */
+/** Returns the digests of the parts that were sent: all, unless the album's `stopUploadFlag` ended the upload early. */
 export async function rangeFileUpload(
   _record: PreUploadRecord,
   reply: PreUploadReply,

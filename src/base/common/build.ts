@@ -10,7 +10,7 @@ export const isDeskTop = !isWeb
 /** There is no separate build for developers. */
 export const isDev = false
 
-/** Whether this code runs in a window's page; else it runs in the main process. */
+/** Whether this code runs in a window's page; otherwise it runs in the main process. */
 export const isRenderProcess = 'document' in globalThis
 
 export const getAppVersion = () => version

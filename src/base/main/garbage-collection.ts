@@ -9,6 +9,6 @@ import { setFlagsFromString } from 'node:v8'
 export function keepCollectionsShort() {
   setFlagsFromString('--semi-space-growth-factor=1')
   setFlagsFromString('--no-parallel-scavenge')
-  // Moving the old objects together takes 12 ms and more in one piece, and wins 2 MB of a heap as small as this one.
+  // Compacting blocks for 12 ms or more and saves only 2 MB.
   setFlagsFromString('--no-compact')
 }

@@ -66,7 +66,7 @@ export function getEventsByIdAndTime(id: RecordId, time: number, isOutside = fal
   return succeeded(occurrences.find((each) => isSameId(each.id, id) && each.dtStart === time))
 }
 
-/** Searches titles, descriptions and places, and answers copies. */
+/** Searches titles, descriptions and places, and returns copies. */
 export function getEventsByTitle(keyWord: string, rStart: number, rEnd: number) {
   const occurrences = keyWord ? [...getEventsHasChilds(rStart, rEnd), ...outsideOccurrences(rStart, rEnd)] : []
   return succeeded(deepCopy(occurrences.filter((each) => overlaps(each, rStart, rEnd) && mentions(each, keyWord))))

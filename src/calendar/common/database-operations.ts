@@ -66,7 +66,7 @@ export interface CalendarOperations {
   updateNoteEvent(records: NoteEventRecord[]): string[]
   deleteNoteEvent(noteGuids?: string[]): string[]
 
-  /** Answers the number of rows settled, or an empty list when it has failed. */
+  /** Returns the number of rows settled, or an empty list when it has failed. */
   handleEventSyncedItems(): number | []
 }
 

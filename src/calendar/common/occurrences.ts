@@ -43,7 +43,7 @@ export const slotOf = (series: RecordId | null | undefined, start: number | null
 const isCancellation = (event: EventRecord) =>
   event.eventStatus === EventStatus.CANCELLED && Boolean(event.originalSyncId || event.originalInstanceTime)
 
-/** Gives the starts of an event's occurrences, at least those between the bounds. */
+/** Returns the starts of an event's occurrences, at least those between the bounds. */
 export type Expansion = (start: number, event: EventRecord, lower: number, upper: number) => number[]
 
 /** The occurrences that overlap the range, and all those of countdowns, with the exceptions worked in. */

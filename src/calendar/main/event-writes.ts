@@ -99,8 +99,8 @@ export async function deleteEventByCalendarId(db: CalendarDatabase, calendarId: 
 }
 
 /**
- * Deletes an event with its cancelled occurrences; changed ones stay as events of their own. Gives the `Sync` rows that
- * the service must send, the event's own last.
+ * Deletes an event with its cancelled occurrences; changed ones stay as events of their own. Returns the `Sync` rows
+ * that the service must send, the event's own last.
  */
 async function deleteEventRecursion(db: CalendarDatabase, eventId: RecordId): Promise<number[]> {
   const row = await db.eventById(eventId)

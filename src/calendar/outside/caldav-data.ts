@@ -14,7 +14,7 @@ import { syncList } from './sync-list'
 
 const logUnstored = logFailure('A change was not stored')
 
-/** A new event may be a copy of an occurrence, and must not keep its ties. */
+/** A new event may be a copy of an occurrence, and must not keep its link to the series. */
 const NO_SERIES = {
   replacedStarts: undefined,
   recurrenceId: undefined,

@@ -55,7 +55,7 @@ export function factsForEvents({ accountName, accountType, displayName, color, v
   return { accountName, accountType, displayName, color, visible, ownerAccout }
 }
 
-/** In the cloud an event knows its calendar only by name and colour. Gives the calendar, if there is one. */
+/** In the cloud an event knows its calendar only by name and colour. Returns the calendar, if there is one. */
 export function linkEvent(event: EventRecord, calendars: CalendarRecord[]): CalendarRecord | undefined {
   const named = calendars.filter(({ displayName }) => displayName === event.displayName)
   const calendar = named.find(({ color }) => String(color) === String(event.color)) ?? named[0]

@@ -9,7 +9,7 @@ import '@/protocol/common/qr-code-channel'
 
 /** A phone may need this long from its scan to its call. */
 const AFTER_CODE_MS = 30_000
-/** A code that goes this soon after a device has connected goes because of that device. */
+/** A code hidden this soon after a connection was hidden by it. */
 const FADE_MS = 1000
 
 let shownCodes = 0

@@ -85,7 +85,7 @@ function addWaiting(device: MtpDeviceEntry) {
 
 let isNextRemovalIgnored = false
 
-/** The next device that goes stays in the list of those that wait for USB. */
+/** Keeps the next unplugged device in the waiting list. */
 export function ignoreRemoveMessage() {
   isNextRemovalIgnored = true
 }

@@ -1,6 +1,7 @@
 /**
  * `userInfo`, the record of the logged-in account: what a login leaves, what the screens show, and what the common
- * database keeps. It is a credential: no log line may carry its token or cookies, and it is enciphered wherever it is stored.
+ * database keeps. It is a credential: no log line may carry its token or cookies, and it is encrypted wherever it is
+ * stored.
  */
 
 import type { LoginRecord } from '@/base/common/user'

@@ -127,7 +127,7 @@ export class ServerConfig {
 const environmentNamed = (name: string) =>
   Object.values(HOST_ENUM).find((environment) => environment === name) ?? HOST_ENUM.PROD_ENV
 
-/** A store that was edited by hand must not end the start. */
+/** A store that was edited by hand must not stop the program from starting. */
 function countryCode(): string {
   const stored: unknown = Storage.getItem('countryCode')
   return (typeof stored === 'string' && stored) || 'cn'

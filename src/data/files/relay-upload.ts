@@ -1,4 +1,4 @@
-/** For the queues that get a file first and then store it: their records follow the upload of that file. */
+/** For queues that fetch a file before storing it: their records follow its upload. */
 import type { ReportingQueue } from './callbacks'
 import { FileUpload } from './file-upload'
 import { blankTask, MetaType, type NoteFile, type UploadingFile, type UploadStatus } from './upload-task'

@@ -93,7 +93,7 @@ async function target({ domain, metaId, cancelTokenSource }: UploadingFile) {
   return { domain, metaId, openId: await getOpenId(), cancelToken: cancelTokenSource.token }
 }
 
-/** What a file server's reply comes to, after the confirmation that it may ask for. */
+/** The outcome of a file server's reply, after the confirmation that it may ask for. */
 async function confirmed(
   task: UploadingFile,
   reply: DiskReply | undefined,

@@ -1,4 +1,4 @@
-/** What the program fetches on the word of a note, the clipboard or a shared article, all of which come from outside. */
+/** Checks addresses from notes, clipboard and articles before they are fetched. */
 import { isWeb } from '@/base/common/build'
 import { PORTS } from '@/base/common/ports'
 

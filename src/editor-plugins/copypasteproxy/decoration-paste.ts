@@ -47,7 +47,7 @@ export function takesLook(html: string): boolean {
   }
 }
 
-/** A decoration that has no text yet goes, with its markers. Answers whether the caret was in one. */
+/** A decoration that has no text yet goes, with its markers. Returns whether the caret was in one. */
 export function leaveEmptyDecoration(editor: Editor): boolean {
   const body = closest(editor.selection.getRng().startContainer, BODY)
   const [start, end] = [previousElementSibling(body, START_MARKER), nextElementSibling(body, END_MARKER)]

@@ -13,7 +13,7 @@ const LIST = 'ul, ol, dl'
 const STORED_LINE = 'p, ul, ol, qnote-todo'
 const LIST_IN_CONTENT = ':scope > :is(ul, ol, qnote-todo)'
 
-/** Answers false when the engine can do it. */
+/** Returns false when the engine can do it. */
 export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {}): boolean {
   const [brokenStart, brokenEnd] = ['brokenStart' in copy, 'brokenEnd' in copy]
   const content = parseNoteXml(xml)

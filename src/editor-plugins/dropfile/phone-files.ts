@@ -7,7 +7,7 @@ import { elementForFile, reportReceived } from './insert-files'
 
 const MEDIA_TYPES = { 'qnote-image': 'image', 'qnote-video': 'video', 'qnote-audio2': 'audio' }
 
-/** Answers false when the text is no such list. */
+/** Returns false when the text is no such list. */
 export function insertPhoneFiles(editor: Editor, text: string): boolean {
   const lines = text.split('\n').map((line) => line.trim())
   const files = lines.filter(Boolean).map((address) => {

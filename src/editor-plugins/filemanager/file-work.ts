@@ -40,12 +40,12 @@ export interface FileOrigin {
 export function originOf(editor: Editor, stored: Partial<Record<string, string>>): FileOrigin {
   const { copy, src, filename, metaid, nocount } = stored
   const storedId = metaid || storedFileOf(editor, guidOfFile(editor, filename))?.metaId
-  // A pasted block's file is fetched again when it lies on the web, and else copied in the store.
+  // A pasted block's file is fetched again when it lies on the web, and otherwise copied in the store.
   const source = copy && src && !isWebAddress(src) ? undefined : src
   return { copy: Boolean(copy), src: source, filename, metaid: storedId, nocount: nocount === '1' }
 }
 
-/** Answers the block's id and the attributes of its resource element; undefined when the file is refused. */
+/** Returns the block's id and the attributes of its resource element; undefined when the file is refused. */
 export function startFileWork(editor: Editor, kind: FileKind, origin: FileOrigin) {
   const { copy, src, file, metaid, needSuccessNotice } = origin
   const uid = editor.dom.uniqueId('qnote-')

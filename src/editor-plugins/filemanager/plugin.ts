@@ -52,7 +52,7 @@ export default function filemanager(editor: Editor) {
   editor.on('BeforeAddUndo', (event) => {
     if (editor.UploadFile || editor.audioUploading || editor.audiosaving) event.preventDefault()
   })
-  // Else the undo would take the edit before the insertion too, and what was typed since couldn't be redone.
+  // Otherwise the undo would take the edit before the insertion too, and what was typed since couldn't be redone.
   editor.on('BeforeExecCommand', ({ command }) => {
     if (command.toLowerCase() !== 'undo' || !editor.UploadFile) return
     editor.UploadFile = false

@@ -120,7 +120,7 @@ export class Transfers {
     return { uid, guid, filename, element: found.element, kind: kindOfElement(found.element) }
   }
 
-  /** Answers false when there was no block to work for. */
+  /** Returns false when there was no block to work for. */
   private async run(uid: string, start: Start, finish: (block: Waiting, result: Result) => void): Promise<boolean> {
     const block = await this.waitingBlock(uid)
     try {

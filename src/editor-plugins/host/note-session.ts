@@ -29,7 +29,7 @@ import { keepPlace } from './keep-place'
 import { holdQuitForFiles, holdQuitForTyping } from './quit-guard'
 
 const IDLE_CHECK_MS = 250
-/** The user who leaves the note sooner after a notice came up hasn't read it. */
+/** Whoever leaves sooner after a notice can't have read it. */
 const READING_MS = 2000
 
 interface ShownNote {

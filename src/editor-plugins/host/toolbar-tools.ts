@@ -43,7 +43,7 @@ export interface ToolButton {
   /** For what is no command of the editor. */
   run?: (editor: Editor) => unknown
   choices?: ToolButton[]
-  /** These two replace what the command and the block at the caret say. */
+  /** These two override the state derived from the command and the block at the caret. */
   isOn?: (editor: Editor) => boolean
   isDisabled?: (editor: Editor) => boolean
 }

@@ -20,12 +20,12 @@ export function addPopoverKeys(editor: Editor) {
       if (event.key === 'Escape') editor.execCommand('HidePopover')
       else moveFocus(root, event.shiftKey)
     },
-    // Tab and Enter would else edit the text.
+    // Tab and Enter would otherwise edit the text.
     true,
   )
 }
 
-/** Answers whether the selection is on something that has a popover. */
+/** Returns whether the selection is on something that has a popover. */
 function clickOpener(editor: Editor): boolean {
   const node = editor.selection.getNode()
   const opener =

@@ -35,7 +35,7 @@ export class Popover {
   ) {
     editor.on('NodeChange', () => this.onNodeChange())
     editor.on('mousedown', ({ target }) => {
-      // A second click on what opened it is for its owner to answer.
+      // The opener handles a second click on itself.
       if (target !== this.request?.event.target) this.hide()
     })
     editor.on('remove', () => this.watching?.abort())

@@ -76,11 +76,11 @@ function passToViewer(editor: Editor, event: EditorEvent<KeyboardEvent>) {
   if (event.key === 'Escape') fire(editor, 'ImageViewEsc')
   if (VIEWER_KEY_CODES.includes(event.keyCode)) fire(editor, 'ImageViewKey', { event })
   else console.log('预览状态不可编辑')
-  // Also the viewer's keys: plus and minus would else be typed into the note.
+  // Also the viewer's keys: plus and minus would otherwise be typed into the note.
   swallow(event)
 }
 
-/** Answers whether the key has done its work. */
+/** Returns whether the key has done its work. */
 function deleteEmptyParagraph(editor: Editor): boolean {
   const paragraph = editor.selection.getNode()
   const isEmpty = paragraph.matches('p:not([data-mce-caret])') && /^(<br[^>]*>)?$/.test(paragraph.innerHTML)

@@ -22,7 +22,7 @@ export function showDuration(editor: Editor, id: string, ms: number) {
   changePart(editor, id, 'h2.audio-ready__duration', (label) => label.replaceChildren(formatDuration(ms, 'ms')))
 }
 
-/** Answers false for a recording that hasn't ended. */
+/** Returns false for a recording that hasn't ended. */
 export function showPlaybackView(editor: Editor, id: string): boolean {
   const { 'data-name': name, 'data-createdate': date, 'data-duration': ms } = editor.resourceDataStore[id] ?? {}
   if (!date) return false

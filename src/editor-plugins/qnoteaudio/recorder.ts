@@ -66,7 +66,7 @@ export class AudioRecorderAdapter {
     this.state = RecorderState.Recording
   }
 
-  /** Yields the sound. The microphone is off afterwards, also when this fails. */
+  /** Returns the recording. The microphone is off afterwards, also when this fails. */
   async end(): Promise<Blob> {
     try {
       // Samples that are still on their way arrive before this is answered.

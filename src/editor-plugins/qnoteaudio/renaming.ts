@@ -44,7 +44,7 @@ function toEditStatus(editor: Editor, heading: HTMLElement) {
   editor.selection.setRng(rangeOverContents(editor, heading))
 }
 
-/** Answers whether a name was being edited. */
+/** Returns whether a name was being edited. */
 export function toReadyOnlyStatus(editor: Editor): boolean {
   const heading = editedHeading(editor)
   if (!heading) return false

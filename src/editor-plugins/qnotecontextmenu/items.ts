@@ -29,7 +29,7 @@ export function addMenuItems(editor: Editor, report: (number: number) => void) {
   function add(name: string, text: string, number: number, action: () => unknown, prepare?: (item: Item) => unknown) {
     editor.ui.registry.addMenuItem(name, {
       text,
-      // An action answers false when it was refused.
+      // An action returns false when it was refused.
       onAction: () => void (action() === false || report(number)),
       onSetup(item) {
         prepare?.(item)

@@ -70,7 +70,7 @@ function isProtected(editor: Editor): boolean {
   return startsAtTitle || Boolean(closest(startContainer, PROTECTED) ?? closest(endContainer, PROTECTED))
 }
 
-/** Answers whether there is anything to do at the caret. */
+/** Returns whether there is anything to do at the caret. */
 function prepareCaret(editor: Editor): boolean {
   const node = editor.selection.getNode()
   const body = closest(node, BODY)
@@ -106,7 +106,7 @@ function decorateCaret(editor: Editor, { start }: Pins, decoration: Decoration):
   return false
 }
 
-/** Selects what it has decorated, and answers whether there was any. */
+/** Selects what it has decorated, and returns whether there was any. */
 function decorateRange(editor: Editor, pins: Pins, decoration: Decoration): boolean {
   const { start, end } = pins
   for (const { line, nodes } of linesBetween(editor, pins)) {

@@ -70,7 +70,7 @@ function touchesDecoration(editor: Editor): boolean {
   return selectionEnds(editor).some(({ node }) => closest(node, BODY)) || selectsMarkers(editor)
 }
 
-/** Answers whether a deletion must not take place: at a caret behind a marker it would take that marker. */
+/** Returns whether a deletion must not take place: at a caret behind a marker it would take that marker. */
 function repairBeforeChange(editor: Editor): boolean {
   if (editor.selection.isCollapsed()) {
     const caret = caretOf(editor)
@@ -119,7 +119,7 @@ function keepBodies(editor: Editor) {
   editor.selection.setRng(range)
 }
 
-/** Whole bodies of one decoration in one line leave one empty body. Answers whether that was the selection. */
+/** Whole bodies of one decoration in one line leave one empty body. Returns whether that was the selection. */
 function mergeDecorationsAcross(editor: Editor): boolean {
   const [start, end] = selectionEnds(editor)
   const [first, last] = [closest(start.node, BODY), closest(end.node, BODY)]

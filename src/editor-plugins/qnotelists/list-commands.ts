@@ -72,7 +72,7 @@ function carriedStyle(node: Element, kind: ListKind, sourceLists: Element[]): st
   return (carried ? `font-size: ${carried.fontSize};` : '') + (alignment ? `text-align: ${alignment};` : '')
 }
 
-/** Answers whether the paragraph at the caret held a shortcut, and has become a list. */
+/** Returns whether the paragraph at the caret held a shortcut, and has become a list. */
 export function runTypedShortcut(editor: Editor): boolean {
   const { startContainer: text, endContainer } = editor.selection.getRng()
   const paragraph = closest(text, 'p')

@@ -8,7 +8,7 @@ import { keepingSelection, snapRangeToText } from './range-markers'
 import { IndentAction, reindentSelection } from './reindent'
 import { joinNeighbourLists } from './toggle-list'
 
-/** Answers whether the key was handled. */
+/** Returns whether the key was handled. */
 export function backspaceDelete(editor: Editor, isForward: boolean): boolean {
   return editor.selection.isCollapsed() ? deleteAtListCaret(editor, isForward) : deleteListSelection(editor)
 }

@@ -24,7 +24,7 @@ const NEW_DEPTH = {
   [IndentAction.Flatten]: () => 0,
 }
 
-/** Answers whether the selection touched a list. */
+/** Returns whether the selection touched a list. */
 export function reindentSelection(editor: Editor, action: IndentAction): boolean {
   const lists = selectedRootListsOf(editor)
   if (!lists.length) return false

@@ -41,7 +41,7 @@ export default function remind(editor: Editor) {
   handlePointer(editor)
 }
 
-/** Answers whether the key has done its work. */
+/** Returns whether the key has done its work. */
 function handleKey(editor: Editor, key: string): boolean {
   const line = lineAtCaret(editor)
   const [previous, next] = [previousElementSibling(line, 'p'), nextElementSibling(line, 'p')]

@@ -23,7 +23,7 @@ interface Drag {
   to?: Point
 }
 
-/** What the text that a handle gives up goes back to. The other styles toggle, whatever the value. */
+/** The value that text gets back when a handle moves off it. The other styles toggle, whatever the value. */
 const plainValue = (cmd: string) => (cmd === 'fontsize' ? '14px' : 'gray')
 
 export function addHandles(editor: Editor) {

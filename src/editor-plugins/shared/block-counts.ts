@@ -1,4 +1,4 @@
-/** The blocks of which a note holds only so many: how many more fit, and what the user is told of one too many. */
+/** Limits on the number of blocks of each kind, and their warnings. */
 import type { Editor } from 'hugerte'
 import { isLoadingNote } from './blocks'
 import { findAll, findInNote } from './dom'
@@ -47,7 +47,7 @@ export function warnOfOverdrawn(editor: Editor, room: Room, names: CountedElemen
   for (const name of names) if (room[name] < 0) showMessage(editor, 'warning', limitText(editor, name))
 }
 
-/** Answers true when it refuses one more. What a note already has is never refused. */
+/** Returns true when it refuses one more. What a note already has is never refused. */
 export function checkBlockCount(editor: Editor, name: CountedElement): boolean {
   if (isLoadingNote(editor) || roomFor(editor, name) > 0) return false
   showMessage(editor, 'warning', limitText(editor, name))

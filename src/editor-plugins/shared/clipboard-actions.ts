@@ -33,7 +33,7 @@ export function cutSelection(editor: Editor) {
   if (!editor.selection.isCollapsed()) editor.execCommand('Delete')
 }
 
-/** Answers whether it was carried out; the user is told when it wasn't. */
+/** Returns whether it was carried out; the user is told when it wasn't. */
 export function runClipboardAction(editor: Editor, action: ClipboardAction): boolean {
   // A menu has taken the focus, and the browser copies only where the focus is.
   editor.focus()

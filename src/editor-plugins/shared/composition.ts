@@ -1,5 +1,5 @@
 /**
- * Keeps `editor.composing` true to its name: a word is in the input method. Its end is told to the element in which it
+ * Keeps `editor.composing` correct: a word is in the input method. Its end is told to the element in which it
  * began, so the engine misses it when that element has been replaced, as that of a selected block is.
  */
 import type { Editor } from 'hugerte'

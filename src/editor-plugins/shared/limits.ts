@@ -1,4 +1,4 @@
-/** The limits of a note. Each check tells the user itself, and answers true when it refuses. */
+/** The limits of a note. Each check tells the user itself, and returns true when it refuses. */
 import type { Editor } from 'hugerte'
 import { closest, CONFIG_BLOCK, findAll, findInNote, TITLE_BLOCK, TRANSIENT } from './dom'
 import { showMessage } from './events'

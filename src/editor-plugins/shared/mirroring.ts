@@ -24,7 +24,7 @@ function update(root: HTMLElement | null, selector: string) {
   }
 }
 
-/** As the browser decides it: between two letters of one direction it takes theirs, and else that of its line. */
+/** As the browser decides it: between two letters of one direction it takes theirs, and otherwise that of its line. */
 function runsRightToLeft(element: HTMLElement): boolean {
   const line = closest(element, 'p, li')
   if (!line) return false

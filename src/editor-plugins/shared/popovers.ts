@@ -50,7 +50,7 @@ export function openPopover(
   onChoice: (choice: PopoverChoice) => void,
   onClose?: () => void,
 ) {
-  // Else the owner of one that is still open would get these choices too.
+  // Otherwise the owner of one that is still open would get these choices too.
   editor.execCommand('HidePopover')
   editor.execCommand('ShowPopover', false, request)
   const stopChoices = listen(editor, 'popValueChange', onChoice)

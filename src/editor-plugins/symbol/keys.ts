@@ -66,7 +66,7 @@ function symbolRightBefore(node: Node): HTMLElement | null {
   return symbol && !rangeBetween(after(symbol), before(node)).toString().replaceAll(FILLER, '') ? symbol : null
 }
 
-/** Answers whether the key has done its work. In a paragraph it never has: it also deletes what it would anyway. */
+/** Returns whether the key has done its work. In a paragraph it never has: it also deletes what it would anyway. */
 function deleteSymbol(editor: Editor): boolean {
   const { startContainer, startOffset, collapsed } = editor.selection.getRng()
   if (closest(startContainer, 'p')) {

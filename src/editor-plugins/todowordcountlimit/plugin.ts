@@ -30,7 +30,7 @@ function limitItems(editor: Editor) {
     else paragraph?.removeAttribute('overStrLength')
   }
 
-  /** Answers whether something was cut. */
+  /** Returns whether something was cut. */
   function cutToLimit(): boolean {
     const node = item().firstChild
     const text = itemText()

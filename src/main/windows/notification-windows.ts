@@ -23,7 +23,7 @@ declare module '@/platform/common/channels' {
 }
 
 interface NotificationWindowFacts {
-  /** How the window is called in the log. */
+  /** The window's name in the log. */
   label: string
   width: number
   height: number

@@ -68,7 +68,7 @@ export class Player {
     if (this.#muxer) this.stop()
   }
 
-  /** The browser takes bogus parameters without a word. */
+  /** The browser takes bogus parameters without an error. */
   #isBlank(): boolean {
     const isUntried = this.#proven !== undefined && this.#proven !== this.#parameters
     return this.#muxer !== undefined && isUntried && performance.now() - this.#begun > FIRST_PICTURE_MS

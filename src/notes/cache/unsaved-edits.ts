@@ -76,7 +76,7 @@ class UnsavedEdits {
     return this.#nextAttempt
   }
 
-  /** The question that follows then stands over the text that it is about, which the user may have left long ago. */
+  /** Opens the note before the user is asked about it. */
   async #writeBeforeQuit() {
     await this.write()
     const refused = [...this.#notes.values()].find(({ isRefused }) => isRefused)

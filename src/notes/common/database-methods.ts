@@ -167,7 +167,7 @@ export interface NoteWrites extends DocumentWrites {
   todos_deleteTodo(request: { delete: string[] }): SequenceMark[]
   todos_resetTodoOrder(): SequenceMark[]
 
-  /** Gives the new record's id, or "" when it couldn't be stored. */
+  /** Returns the new record's id, or "" when it couldn't be stored. */
   file_addFileInfo(file: SavedFile): string
 }
 

@@ -74,7 +74,7 @@ export interface DocumentRow extends Pick<DocumentRecord, 'guid' | 'domainAddr' 
   displayTime: string
   displaySize: string
   mimeType: DocumentType
-  /** How the upload stands, and that in words. */
+  /** The upload's status, and its text. */
   displayStatus: '' | 'loading' | 'success' | 'fail'
   dispalyStatusDesc: string
   /** The time of the last change. */

@@ -11,7 +11,7 @@ import { changeListedNote, withFields } from './note-list'
 /** The web build's `ex1` of a loaded note. */
 const CONTENT_LOADED = '1'
 
-/** Gives the list with the note's content in it; the caller publishes it. Handwriting opens in the web build only. */
+/** Returns the list with the note's content in it; the caller publishes it. Handwriting opens in the web build only. */
 export async function getOneNoteContentService(note: Note): Promise<Note[]> {
   const isHandwriting = note.type === NOTE_TYPE_HAND_WRITE
   const [hdwContent, reply] = await Promise.all([

@@ -17,7 +17,7 @@ export function changeList(change: (list: Note[]) => Note[]) {
 export const withFields = (list: Note[], guid: string, fields: Partial<Note>) =>
   list.map((note) => (note.guid === guid ? { ...note, ...fields } : note))
 
-/** Gives the changed note, or undefined when it isn't listed. */
+/** Returns the changed note, or undefined when it isn't listed. */
 export function changeListedNote(guid: string, fields: Partial<Note>): Note | undefined {
   changeList((list) => withFields(list, guid, fields))
   return findNoteByGuid(guid)

@@ -39,7 +39,7 @@ if (isWeb) {
   })
 }
 
-/** Never rejects: what fails stays dirty. A push waits for the one before it, which would else be sent twice. */
+/** Never rejects: what fails stays dirty. A push waits for the one before it, which would otherwise be sent twice. */
 export function doSaveAllService(): Promise<void> {
   return (lastPush = lastPush.then(push, push))
 }
@@ -198,7 +198,7 @@ export function saveSyncUpdateDataToLocalData(reply: UploadReply) {
   acknowledge(localData.resources, reply.resources)
 }
 
-/** Gives the cached records that the receipts name. */
+/** Returns the cached records that the receipts name. */
 function acknowledge<T extends SyncedRecord>(cached: T[], receipts?: Receipt[], staysDirty?: (record: T) => boolean) {
   const numbers = byGuid(receipts)
   const records = cached.filter(({ guid }) => numbers.has(guid))

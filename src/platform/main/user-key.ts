@@ -1,5 +1,5 @@
 /**
- * Keeps secrets unreadable for everyone but this computer's user: the account's token and cookies are enciphered with
+ * Keeps secrets unreadable for everyone but this computer's user: the account's token and cookies are encrypted with
  * a key of the user's own before they are stored anywhere.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'

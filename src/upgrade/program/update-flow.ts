@@ -1,5 +1,5 @@
 /**
- * The way of an update of the program: the main process finds, downloads and installs it; this asks for each step, keeps
+ * The update flow: the main process finds, downloads and installs it; this asks for each step, keeps
  * what the dialogs show, and reacts when the network goes. An update that is forced ends the program when it is refused.
  */
 import { reactive, toRefs, watch } from 'vue'

@@ -48,7 +48,7 @@ export async function copyMetas(database: AlbumDatabase, request: TransferReques
   return { ...DONE, updateData: copied?.insertData, has: has.length ? has : null }
 }
 
-/** Tells the sources that are in conflict with themselves, because they lie in the target album already. */
+/** Finds sources that already lie in the target album. */
 function ownConflicts(name: string, { params, data }: ConflictRequest): (row: AlbumRow) => boolean {
   log(`${name} begin.`)
   const sourceIds = new Set(idsOf(params.sourceMetaIdList))

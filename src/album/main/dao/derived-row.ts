@@ -5,7 +5,7 @@ import type { EditedRow } from '../../common/requests'
 import { pathsOf, type AlbumRow } from '../../common/rows'
 import type { AlbumDatabase } from './album-database'
 
-/** Answers the stored row with its source's files, or undefined when another row bears its `metaId`. */
+/** Returns the stored row with its source's files, or undefined when another row bears its `metaId`. */
 export async function insertDerivedRow(
   database: AlbumDatabase,
   columns: RowValues & Pick<AlbumRow, 'metaId'>,

@@ -97,7 +97,7 @@ test.each([
 
 const allRows = () => database.prepare('SELECT * FROM AlbumFront').all() as AlbumRow[]
 
-/** Puts a folder where the row's file should go, and answers the function that removes it. */
+/** Puts a folder where the row's file should go, and returns the function that removes it. */
 function block(edited: AlbumRow) {
   const path = pathsOf(edited).originUrl
   mkdirSync(path, { recursive: true })

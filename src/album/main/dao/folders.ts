@@ -69,7 +69,7 @@ export function folderOperations(database: AlbumDatabase) {
       await database.update('AlbumFolder', { clientBucketId, folderName, userStatus }, 'clientBucketId')
     },
 
-    /** Removes the first folder of the list only. Answers the ids of the items that went into the recycle bin. */
+    /** Removes the first folder of the list only. Returns the ids of the items that went into the recycle bin. */
     async removeFolder({ folderIds }: { folderIds: With<'clientBucketId'>[] }) {
       const { clientBucketId } = folderIds[0]!
       await database.update('AlbumFolder', { clientBucketId, userStatus: UserStatus.REMOVED }, 'clientBucketId')

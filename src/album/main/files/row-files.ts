@@ -49,7 +49,7 @@ async function copyThumbnail({ old_thumb_data: source = '', thumb_data }: Edited
 /** Two calls at once would both find a place free, and the second photo would replace the first. */
 const calls = new TaskQueue()
 
-/** One file's failure doesn't keep the other rows from their files. Answers the first failure. */
+/** One file's failure doesn't keep the other rows from their files. Returns the first failure. */
 function forEachRow(
   { pending }: AlbumDatabase,
   rows: EditedRow[],
@@ -115,7 +115,7 @@ export async function saveGroups(database: AlbumDatabase, { insertData }: { inse
   return failure ? { ...failure, savedList } : savedList
 }
 
-/** Answers the MD5 of the new file. */
+/** Returns the MD5 of the new file. */
 async function copyWithoutGroup(database: AlbumDatabase, row: EditedRow): Promise<string> {
   const target = below(row.save_dir, row.original_data)
   await disk.makeFolder(dirname(target))

@@ -10,7 +10,7 @@ import { failed } from './log'
 
 const SAVE = '保存'
 
-/** Answers the chosen place once all files are there, and undefined when the user cancels. */
+/** Returns the chosen place once all files are there, and undefined when the user cancels. */
 export function saveData({ selectList }: { selectList: ChosenItem[] }) {
   return selectList.length > 1 ? saveIntoFolder(selectList) : saveAsFile(selectList[0])
 }

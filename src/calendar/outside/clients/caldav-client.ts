@@ -61,7 +61,7 @@ export class CaldavClient extends OutsideCalendarClient {
     return this.#report(accountURL, multigetBody(events.map(({ eventURL }) => eventURL!)))
   }
 
-  /** Gives the server's reply, which names the user's principal. */
+  /** Returns the server's reply, which names the user's principal. */
   async checkLogin(url: string): Promise<string> {
     const reply = await askPrincipal(url, this.account.authorization)
     if (typeof reply !== 'string') throw this.refused(reply.errorCode)

@@ -60,8 +60,8 @@ export function format(resource: GoogleEvent, calendar: Partial<OutsideCalendar>
 }
 
 /**
- * A listing has a series once, and each changed or cancelled occurrence as an item of its own. Gives the single events
- * and changed occurrences, then the series with those starts excluded.
+ * A listing has a series once, and each changed or cancelled occurrence as an item of its own. Returns the single
+ * events and changed occurrences, then the series with those starts excluded.
  */
 export function formatListing(items: GoogleEvent[], calendar: Partial<OutsideCalendar>) {
   const all = items.map((resource) => ({ resource, event: format(resource, calendar) }))

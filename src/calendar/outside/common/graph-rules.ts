@@ -46,7 +46,7 @@ export function reverseFormatRule(text: string, start: number): GraphRecurrence 
 /** Graph gets the start in UTC, and counts the days there. */
 function lastDate(until: string, start: number): string {
   const end = instantOf(until, 'UTC')
-  // By the clock: with a change of it in between, some days have 23 or 25 hours.
+  // In local time: across a change of clocks, days have 23 or 25 hours.
   const clock = (time: number) => Date.parse(`${wallTime(time)}Z`)
   // The end of a local day may lie in UTC's next one, which would bring one more occurrence.
   return utcDate(until.includes('T') ? start + Math.floor((clock(end) - clock(start)) / DAY_MS) * DAY_MS : end)

@@ -40,7 +40,7 @@ export interface CaldavOperations {
 
 declare module '@/base/common/bridge' {
   interface BridgeMethods {
-    /** Shows a provider's sign-in page. Answers the address that it ends at, or nothing when the user closes it. */
+    /** Shows a provider's sign-in page. Returns the address that it ends at, or nothing when the user closes it. */
     'calendar/signIn': (page: { url: string; redirect: string }) => string | undefined
   }
 }

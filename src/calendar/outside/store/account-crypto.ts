@@ -36,7 +36,7 @@ class AccountCrypto {
     return String.fromCharCode(...cipher.decrypt(bytes.slice(this.ivSize)))
   }
 
-  /** Gives a copy. */
+  /** Returns a copy. */
   async encryptAccount<T extends NewAccount>(account: T): Promise<T> {
     const copy: NewAccount = { ...account }
     for (const name of SECRETS) if (copy[name]) copy[name] = await this.encrypt(copy[name])

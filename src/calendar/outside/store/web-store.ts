@@ -70,7 +70,7 @@ export class CaldavWebStore {
     if (calendars.some(({ openid }) => openid !== this.openid)) await this.clearData()
   }
 
-  /** Gives the record's key. */
+  /** Returns the record's key. */
   add<N extends StoreName>({ dbName, data }: { dbName: N; data: Partial<Records[N]> }) {
     const { account, source, openid } = data as Partial<Records['caldavAccount']>
     const record = dbName === 'caldavAccount' ? { ...data, _id: accountKey(account, source, openid) } : data

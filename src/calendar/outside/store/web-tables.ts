@@ -8,7 +8,7 @@ import type { OutsideTables } from './tables'
 import { accountKey, CaldavWebStore } from './web-store'
 
 export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
-  /** Gives the account's key. */
+  /** Returns the account's key. */
   async insertAccount(account: NewAccount) {
     const tagged = { ...account, openid: this.openid }
     const _id = await this.add({ dbName: 'caldavAccount', data: await accountCrypto.encryptAccount(tagged) })

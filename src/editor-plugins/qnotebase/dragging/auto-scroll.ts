@@ -24,7 +24,7 @@ export function createAutoScroll(editor: Editor) {
     frame = requestAnimationFrame(run)
   }
 
-  /** Answers whether the page scrolls with the pointer at this height. */
+  /** Returns whether the page scrolls with the pointer at this height. */
   function follow(y: number): boolean {
     const { innerHeight, scrollY } = editor.getWin()
     const isAtEnd = scrollY + innerHeight >= editor.getDoc().documentElement.scrollHeight - 1

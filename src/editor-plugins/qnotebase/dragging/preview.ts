@@ -29,7 +29,7 @@ export class ToolPreview {
     if (this.target) this.show(this.target)
   }
 
-  /** Leaves what is shown as it is, and answers the line that shows it. */
+  /** Leaves what is shown as it is, and returns the line that shows it. */
   keep(): HTMLElement | null {
     this.editor.dom.removeClass(findAll(this.editor.getBody(), `.${MADE_LINE}`), MADE_LINE)
     return this.target

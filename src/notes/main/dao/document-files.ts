@@ -13,7 +13,7 @@ export interface Rename {
   to: string
 }
 
-/** Gives the renames that were done. */
+/** Returns the renames that were done. */
 export async function renameDocumentFiles(documents: DocumentRecord[]): Promise<Rename[]> {
   const renames: Rename[] = []
   for (const document of documents) {

@@ -27,7 +27,7 @@ function logged<T>(tag: string, value: T): T {
   return value
 }
 
-/** Gives undefined after a failure. */
+/** Returns undefined after a failure. */
 function read<T>(method: string, reading: Promise<T>): Promise<T | undefined> {
   return reading.catch((error: unknown) => void commonLog(`${method}_error#${errorText(error)}`, 'error'))
 }

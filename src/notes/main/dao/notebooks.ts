@@ -42,7 +42,7 @@ export const notebookReads = {
     return localResponse('GET_CODE', Object.fromEntries(rows.map(({ guid, count }) => [guid, count])))
   },
 
-  /** Notebooks that were never uploaded come last, so `beforeUsn` keeps them: else no page would ever show them. */
+  /** Notebooks that were never uploaded come last, so `beforeUsn` keeps them: no page would show them otherwise. */
   async note_getNoteBookList({ beforeUsn, maxEntries }) {
     const rows = await this.allWithParams<NoteBook>(
       `SELECT * FROM NoteBook WHERE deleted = ${LIVE} AND ifnull(updateSequenceNum <= ?, true)
