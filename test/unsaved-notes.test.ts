@@ -68,12 +68,22 @@ test('a quit shows the edit that its note has refused after it was left, until t
   await expect.poll(() => page.click('.note-editor__back').catch(() => 'left'), { interval: 500 }).toBe('left')
 })
 
-test('"Save and exit" exits when the text is stored, and asks again while it is not', async () => {
+test('"Save and exit" exits when the text is stored, and asks again while it is not; a hidden window comes up', async () => {
   const { page } = await openNote('locked')
   const lock = notes.service.notes.holdLock(8000)
   await page.keyboard.type(' mine')
-  await notes.program.shown('tray', 'menu', 1, 'click')
+  const session = await page.createCDPSession()
+  const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState
+  const quitWhileHidden = async () => {
+    await page.evaluate(`hybridBridgeAsync('closeMainWindow', { closeMode: '0' })`)
+    await expect.poll(state).toBe('minimized')
+    await notes.program.shown('tray', 'menu', 1, 'click')
+    await expect.poll(state).toBe('normal')
+  }
   const save = 'button::-p-text(Save and exit)'
+  await quitWhileHidden()
+  await page.waitForSelector(save)
+  await quitWhileHidden()
   await page.locator(save).click()
   await page.waitForSelector(save, { hidden: true })
   await page.waitForSelector(save, { visible: true })
