@@ -37,6 +37,14 @@ test('a second start hands its switches to the first and ends; log and data fold
   expect(lines.filter((line) => !LOG_LINE.test(line))).toEqual([])
 })
 
+test('a start that comes while the one before it is ending takes its place', async () => {
+  const first = Program.run()
+  await first.logged('commandLine')
+  first.child.kill()
+  await start({ data: first.data })
+  expect(await first.exited).toBe(0)
+})
+
 test('started for a clicked notification while nothing runs, it ends at once without a window', async () => {
   const program = Program.run({ switches: ['--pendingintentid=abc'] })
   expect(await program.exited).toBe(0)

@@ -14,23 +14,26 @@ import { CONTENT_SIZE } from './windows/sizes'
 
 const args = process.argv.slice(2)
 
-/** Second starts that arrive before this instance is ready are kept here. */
-const earlyStarts: string[][] = []
-let onSecondStart = (given: string[]) => earlyStarts.push(given) > 0
+interface Program {
+  /** False when the second start is to take this instance's place. */
+  onSecondStart(given: string[]): Promise<boolean>
+}
+
+/** Second starts that arrive before this instance is ready wait for it. */
+const program = Promise.withResolvers<Program>()
+const onSecondStart = async (given: string[]) => (await program.promise).onSecondStart(given)
 
 async function main() {
   installedIn(dirname(import.meta.dirname))
   for (const folder of [appPaths.userData, appPaths.sharedData]) prepareDataFolder(folder)
-  const isFirst = await becomeFirstInstance(appPaths.userData, args, (given) => onSecondStart(given))
+  const isFirst = await becomeFirstInstance(appPaths.userData, args, onSecondStart)
   const switches = readSwitches(args)
   const hasWork = isFirst && !switches.pendingintentid
   const browser = hasWork && startBrowserEarly()
   if (!isFirst) console.log('Tolvane is already running, and has been told of this start.')
   const { leave, run } = await import('./start/run')
   if (!browser) return leave(isFirst ? `call App pendingIntentId:${switches.pendingintentid}` : `App exist:${isFirst}`)
-  const program = await run(browser, switches)
-  onSecondStart = program.onSecondStart
-  for (const given of earlyStarts.splice(0)) onSecondStart(given)
+  program.resolve(await run(browser, switches))
 }
 
 function startBrowserEarly() {
@@ -46,9 +49,12 @@ function startBrowserEarly() {
 main().catch(async (error: Error) => {
   console.error(error.message)
   globalThis.__log?.error('start failed: ', error)
-  const { tellFailedStart } = await import('./start/failed-start')
-  await tellFailedStart(error)
   const { app } = await import('@/platform/main/app')
   // Exiting this way also ends the helper programs that have been started.
-  await app.exit(1)
+  const end = () => app.exit(1)
+  // The user may have removed the cause, and starts the program again while the message is still there.
+  program.resolve({ onSecondStart: end })
+  const { tellFailedStart } = await import('./start/failed-start')
+  await tellFailedStart(error)
+  await end()
 })

@@ -11,7 +11,13 @@ import { openMainWindow, QUIT_MODE } from '../globals'
 /** The system kills a program that takes much longer. */
 const LAST_SAVE_MS = 5000
 
+let hasSignal = false
+
+/** True from the signal on, also while the page still stores what it holds. */
+export const isEndingBySignal = () => hasSignal
+
 export async function endBySignal() {
+  hasSignal = true
   const page = openMainWindow()?.page
   if (page && !globalThis.__quitFlag) {
     const isStored = new Promise((resolve) => on(APP_MESSAGE_ENUM.QUIT_EVENT_COMPLETE, resolve))

@@ -1,5 +1,6 @@
 /** The second step of a start, while the browser is on its way: logs, store, and everything that makes up the program. */
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { keepCollectionsShort } from '@/base/main/garbage-collection'
 import { Storage, setStorageBackend } from '@/base/common/storage'
 import { flushLogs, flushLogsSync, initMainLog } from '@/base/main/logger'
@@ -15,7 +16,13 @@ import { answerTests } from '@/platform/main/test-link'
 import { ownSecrets } from '@/platform/main/user-key'
 import { createGlobals } from '../globals'
 import type { StartSwitches } from './command-line'
-import { endBySignal } from './end-by-signal'
+import { endBySignal, isEndingBySignal } from './end-by-signal'
+
+/**
+ * How long a second start waits for what was under way before it: the browser's word that the user has closed the window,
+ * or the last save of a program that quits.
+ */
+const LAST_CLOSE_MS = 1000
 
 const launchedAt = Date.now() - Math.round(process.uptime() * 1000)
 
@@ -49,12 +56,20 @@ export async function run(browser: Browser, switches: StartSwitches) {
     void onReady()
   }
   return {
-    /** False when this instance is ending, so that the second start takes over. */
-    onSecondStart(given: string[]): boolean {
-      if (!app.isEnding) onSecondStart(given)
-      return !app.isEnding
+    async onSecondStart(given: string[]): Promise<boolean> {
+      if (givesWay()) return false
+      onSecondStart(given)
+      await wait(LAST_CLOSE_MS)
+      return !givesWay()
     },
   }
+}
+
+/** Whether a second start has to take this instance's place. */
+function givesWay(): boolean {
+  // Without its main window the program is of no use, although a notification's window may still be open.
+  if (globalThis.__mainWindow?.isDestroyed()) app.stop()
+  return app.isEnding || isEndingBySignal()
 }
 
 function logEverything() {

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -17,6 +17,19 @@ test('one of many simultaneous starts is the first, and hears the arguments of a
   expect(results.filter(Boolean)).toHaveLength(1)
   const others = starts.filter((_, at) => !results[at])
   expect(heard.toSorted()).toEqual(others.toSorted())
+})
+
+test.each([
+  ['instance.lock', 'rubbish'],
+  ['instance.lock', undefined],
+  ['instance.lock-journal', undefined],
+  ['instance.key', undefined],
+])('%s is replaced when it holds %j (undefined: it is a folder)', async (name, content) => {
+  const folder = mkdtempSync(join(os.tmpdir(), 'tolvane-'))
+  if (content) writeFileSync(join(folder, name), content)
+  else mkdirSync(join(folder, name, 'inner'), { recursive: true })
+  expect(await becomeFirstInstance(folder, [], () => true)).toBe(true)
+  expect(await becomeFirstInstance(folder, [], () => true)).toBe(false)
 })
 
 test('a start that meets an instance on its way out takes its place', async () => {
