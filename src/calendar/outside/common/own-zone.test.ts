@@ -6,6 +6,17 @@ import { eventsOfRow } from './stored-content'
 
 afterAll(() => void vi.unstubAllEnvs())
 
+const CANCELLED = [
+  'UID:a',
+  'DTSTART:20270301T080000Z',
+  'RRULE:FREQ=DAILY;COUNT=2',
+  'END:VEVENT',
+  'BEGIN:VEVENT',
+  'UID:a',
+]
+  .concat('DTSTART:20270302T090000Z', 'RECURRENCE-ID:20270302T080000Z', 'STATUS:CANCELLED')
+  .join('\n')
+
 const dayGivenATime = (id: string) =>
   ['UID:a', 'DTSTART;VALUE=DATE:20270301', 'RRULE:FREQ=DAILY;COUNT=2', 'END:VEVENT', 'BEGIN:VEVENT', 'UID:a']
     .concat('DTSTART;TZID=Europe/Paris:20270302T100000', `RECURRENCE-ID${id}`)
@@ -35,6 +46,7 @@ describe.each(['Asia/Shanghai', 'America/Los_Angeles', 'Europe/Paris', 'Pacific/
         'DTSTART;VALUE=DATE:20270301\nRRULE:FREQ=DAILY;COUNT=3\nEXDATE;TZID=Europe/Paris:20270302T000000',
         ['03-01T00', '03-03T00'],
       ],
+      ['a cancelled occurrence is gone', CANCELLED, ['03-01T08']],
       ['a whole day that was given a time shows once', dayGivenATime(';VALUE=DATE:20270302'), ['03-02T09', '03-01T00']],
       [
         'the same, named by its midnight',

@@ -110,8 +110,12 @@ export const alertBefore = (minutes: number): Reminder => ({ method: 1, minutes 
 export const cancelledStarts = ({ exdate = [], replacedStarts = [] }: OutsideEvent) =>
   exdate.filter((start) => !replacedStarts.includes(start))
 
+export function exclude(series: OutsideEvent, start: number) {
+  series.exdate = [...new Set(series.exdate).add(start)]
+}
+
 /** Takes the occurrence out of its series, because another event stands for it. */
 export function noteReplaced(series: OutsideEvent, start: number) {
-  series.exdate = [...new Set(series.exdate).add(start)]
+  exclude(series, start)
   series.replacedStarts = [...(series.replacedStarts ?? []), start]
 }

@@ -1,11 +1,19 @@
 /** The `content` of a stored event: what is written for a local change, and what a row gives the views and Google. */
 import { isWeb } from '../../../base/common/build.ts'
 import { isJSON } from '../../../base/common/json.ts'
+import { EventStatus } from '../../common/records.ts'
 import { requestBodies } from './google-events.ts'
 import { format as formatGraphEvent, type GraphEvent } from './graph-events.ts'
 import { parseIcal } from './ical/parse-ical.ts'
 import { createIcalByEvent } from './ical/write-ical.ts'
-import { calendarFields, noteReplaced, type EventRow, type OutsideCalendar, type OutsideEvent } from './records.ts'
+import {
+  calendarFields,
+  exclude,
+  noteReplaced,
+  type EventRow,
+  type OutsideCalendar,
+  type OutsideEvent,
+} from './records.ts'
 
 const STORED_FIELDS = [
   ...['allDay', 'hasAlarm', 'id', 'reminderList', 'lunarEvent', 'isShowLunar', 'exdate', 'title', 'reminderAlertType'],
@@ -53,9 +61,13 @@ function readRow(row: EventRow, calendar: OutsideCalendar): OutsideEvent[] {
     recurrenceId ? 'changed' : 'others',
   )
   const [series] = others
-  if (series) for (const { originalInstanceTime } of changed) noteReplaced(series, originalInstanceTime!)
-  return isWeb ? [...changed, ...others] : [...changed, ...others].map(withRow)
+  if (series)
+    for (const event of changed) (isCancelled(event) ? exclude : noteReplaced)(series, event.originalInstanceTime!)
+  const present = [...changed, ...others].filter((event) => !isCancelled(event))
+  return isWeb ? present : present.map(withRow)
 }
+
+const isCancelled = ({ eventStatus }: OutsideEvent) => eventStatus === EventStatus.CANCELLED
 
 function rowFields({ _id, localId, eventURL }: EventRow, calendar: OutsideCalendar, { dtStart, dtEnd }: OutsideEvent) {
   const id = isWeb ? localId : `localId_${_id}`

@@ -16,6 +16,7 @@ test.each<[string[], Partial<OutsideEvent>]>([
   [[START, 'DURATION:PT1H30M'], { timezone: 'Asia/Shanghai', dtStart: at('05T01:00'), dtEnd: at('05T02:30') }],
   [['DTSTART:20230105T090000'], { allDay: false, timezone: 'UTC', dtStart: at('05T09:00') }],
   [['DTSTART;TZID="(UTC+8:00) Nowhere":20230105T090000'], { dtStart: at('05T09:00') }],
+  [['DTSTART;TZID=China Standard Time:20230105T090000'], { timezone: 'Asia/Shanghai', dtStart: at('05T01:00') }],
   [[START, 'DTEND;VALUE=DATE-TIME;TZID=Europe/Paris:20230105T090000'], { dtEnd: at('05T08:00') }],
   [
     [START, 'EXDATE:20230106T010000Z,20230107T090000', 'EXDATE:20230106T090000,x'],
@@ -28,6 +29,28 @@ test.each<[string[], Partial<OutsideEvent>]>([
   [['UID:a', 'SUMMARY:Mine', ...alarm('UID:b', 'SUMMARY:Mail')], { id: 'a', title: 'Mine', hasAlarm: true }],
 ])('reads %j', (lines, expected) => {
   expect(parseIcal(vevent(...lines))).toMatchObject([expected])
+})
+
+test.each([
+  ['summer time', ['+0100', '+0200', 'RRULE:FREQ=YEARLY;BYDAY=-1SU;BYMONTH='], 'Europe/Budapest'],
+  ['no summer time', ['+0530', '+0530', 'X:'], 'UTC+5:30'],
+])("a zone of the text's own, with %s", (_, [winter, summer, rule], timezone) => {
+  const clock = (kind: string, from?: string, to?: string, month?: number) =>
+    [
+      `BEGIN:${kind}`,
+      'DTSTART:16010101T030000',
+      `TZOFFSETFROM:${from}`,
+      `TZOFFSETTO:${to}`,
+      rule + String(month),
+    ].concat(`END:${kind}`)
+  const zone = [
+    'BEGIN:VTIMEZONE',
+    'TZID:Mine',
+    ...clock('STANDARD', summer, winter, 10),
+    ...clock('DAYLIGHT', winter, summer, 3),
+  ]
+  const text = [...zone, 'END:VTIMEZONE', vevent('DTSTART;TZID=Mine:20230705T090000')].join('\n')
+  expect(parseIcal(text)).toMatchObject([{ timezone }])
 })
 
 test.each([

@@ -1,9 +1,10 @@
 /** Reads the events of iCalendar text. The text comes from foreign servers: what can't be read is skipped. */
 import { DAY_MINUTES, DAY_MS, MINUTE_MS } from '../../../common/dates.ts'
-import type { Reminder } from '../../../common/records.ts'
+import { EventStatus, type Reminder } from '../../../common/records.ts'
 import { alertBefore, calendarFields, FIXED_FIELDS, type OutsideCalendar, type OutsideEvent } from '../records.ts'
 import { basicForm, instantOf, wallTime } from '../wall-time.ts'
 import { contentLines, unescapeText, type ContentLine } from './content-lines.ts'
+import { zoneNamed } from './zone-names.ts'
 
 interface Component {
   lines: ContentLine[]
@@ -43,7 +44,7 @@ function eventComponents(text: string): Component[] {
       complete.push(event)
       event = undefined
     } else if (is('BEGIN', 'VALARM')) alarm = {}
-    else if (!alarm) event.lines.push(line)
+    else if (!alarm) event.lines.push(withKnownZone(line, text))
     else if (line.name === 'TRIGGER') alarm.trigger = line
     else if (is('END', 'VALARM')) {
       event.triggers.push(alarm.trigger)
@@ -51,6 +52,11 @@ function eventComponents(text: string): Component[] {
     }
   }
   return complete
+}
+
+function withKnownZone(line: ContentLine, text: string): ContentLine {
+  const { TZID } = line.parameters
+  return TZID ? { ...line, parameters: { ...line.parameters, TZID: zoneNamed(TZID, text) } } : line
 }
 
 function readEvent(component: Component, uidsOfWholeDays: Set<string | undefined>): OutsideEvent {
@@ -100,6 +106,7 @@ function readEvent(component: Component, uidsOfWholeDays: Set<string | undefined
     exdate: excluded.length ? [...new Set(excluded.filter(Number.isFinite))] : undefined,
     reminderList: triggers.map((trigger) => reminderOf(trigger, dtStart)),
     hasAlarm: triggers.length > 0,
+    ...(last('STATUS')?.value === 'CANCELLED' && { eventStatus: EventStatus.CANCELLED }),
     ...(recurrence && {
       recurrenceId: recurrence.value,
       seriesMasterId: uid,
