@@ -262,16 +262,24 @@ test("Exchange: events are read, and a series' changes go straight to Graph", as
   expect(heard).toEqual([1, 2, ['exception']])
 })
 
-test('Exchange: a new event whose reply is lost exists once, with what was changed since', async () => {
-  await loseNextReply()
-  await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === 'exchange')
+test.each([
+  ['changed', `await caldavData.updateEvent({ ...added, title: 'Lost and found' })`, ['Lost and found']],
+  ['deleted', `caldavData.deleteEvent(added)`, []],
+])(
+  'Exchange: a new event whose reply is lost, and that is then %s, exists at most once',
+  async (_, change, expected) => {
+    await loseNextReply()
+    await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === 'exchange')
     await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'Lost', dtStart: 1e12 }))`)
-  await web.page.waitForFunction('isLost')
-  await web.run(`await caldavData.updateEvent({ ...added, title: 'Lost and found' })`)
-  await expect.poll(pending).toEqual([])
-  const titles = [...web.cloud.graph.events.values()].map(({ subject }) => subject)
-  expect(titles.filter((title) => title?.startsWith('Lost'))).toEqual(['Lost and found'])
-})
+    await web.page.waitForFunction('isLost')
+    await web.run(change)
+    await expect.poll(pending).toEqual([])
+    const { events } = web.cloud.graph
+    const found = [...events.values()].filter(({ subject }) => subject?.startsWith('Lost'))
+    expect(found.map(({ subject }) => subject)).toEqual(expected)
+    for (const { id } of found) events.delete(id)
+  },
+)
 
 test('a sync is stored whole or not at all', async () => {
   const outcome = await web.run(`

@@ -1,6 +1,6 @@
 /** Microsoft's sign-in and the calendar of Graph, for one user. It starts with a series that has a moved occurrence. */
-import { occurrenceStarts } from '../../src/calendar/common/recurrence/create-instances.ts'
 import { format, type GraphEvent } from '../../src/calendar/outside/common/graph-events.ts'
+import { startsInOwnZone } from '../../src/calendar/outside/common/own-zone.ts'
 import type { Commands } from '../control-route.ts'
 import { json, OAuthServer, refusal } from './oauth.ts'
 import type { CloudRequest, CloudService, Routes } from './service.ts'
@@ -21,6 +21,8 @@ export class GraphCalendar implements CloudService {
   readonly events = new Map<string, GraphEvent>()
   /** Changed occurrences by their ids; null for a deleted one. */
   readonly exceptions = new Map<string, Partial<GraphEvent> | null>()
+  /** The content of each event that was created with a transaction id. */
+  readonly #transactions = new Map<string, string>()
   pageSize = 1
   #version = 0
 
@@ -77,8 +79,12 @@ export class GraphCalendar implements CloudService {
       )
     }
     if (method === 'POST') {
-      const earlier =
-        body.transactionId && [...this.events.values()].find((each) => each.transactionId === body.transactionId)
+      const { transactionId = '' } = body
+      const content = JSON.stringify(body)
+      const known = this.#transactions.get(transactionId)
+      if (known && known !== content) return refusal(400, 'ErrorDuplicateTransactionId')
+      if (transactionId) this.#transactions.set(transactionId, content)
+      const earlier = known && [...this.events.values()].find((each) => each.transactionId === transactionId)
       return json(earlier || this.store({ ...body, id: `event${this.#version}` }), 201)
     }
     if (!id) return this.#page(request, [...this.events.values()])
@@ -96,9 +102,10 @@ export class GraphCalendar implements CloudService {
 
   #occurrences(from: number, to: number): GraphEvent[] {
     return [...this.events.values()].flatMap((series) => {
-      const { dtStart, dtEnd, rule } = format(series, {})
+      const event = format(series, { source: 'exchange' })
+      const { dtStart, dtEnd, rule } = event
       const starts = rule
-        ? occurrenceStarts(dtStart, { rule }, from, to).filter((start) => start >= from && start < to)
+        ? startsInOwnZone(dtStart, event, from, to).filter((start) => start >= from && start < to)
         : []
       return starts.flatMap((start): GraphEvent[] => {
         const id = `${series.id}_${start}`
@@ -115,6 +122,10 @@ export class GraphCalendar implements CloudService {
     const from = Number(query.$skip ?? 0)
     const to = from + this.pageSize
     const next = `https://graph.microsoft.example${path}?${new URLSearchParams({ ...query, $skip: String(to) })}`
-    return json({ value: items.slice(from, to), ...(to < items.length && { '@odata.nextLink': next }) })
+    // A field such as `transactionId` comes only when it is named.
+    const isAsked = (name: string) =>
+      query.$select ? `@odata.etag,${query.$select}`.split(',').includes(name) : name !== 'transactionId'
+    const asked = (event: GraphEvent) => Object.fromEntries(Object.entries(event).filter(([name]) => isAsked(name)))
+    return json({ value: items.slice(from, to).map(asked), ...(to < items.length && { '@odata.nextLink': next }) })
   }
 }

@@ -1,13 +1,12 @@
 /** `ExchangeClient`: one Exchange account, through Microsoft Graph. It also answers the views' questions about series. */
 import { showToast } from '@/ui-kit/feedback/message'
-import { Pending } from '../../common/records'
 import { format, type GraphEvent } from '../common/graph-events'
 import { AccountStatus, defaultColor, isHolidayCalendar } from '../common/records'
 import type { EventRow, OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
 import { flatMapInSlices } from '../helpers'
 import { EXCHANGEINFO } from '../providers'
 import { JSON_BODY } from './http'
-import { isResource, isUnanswered, OAuthClient } from './oauth-client'
+import { isFailure, isResource, isUnanswered, OAuthClient } from './oauth-client'
 import type { ClientHost, Taken } from './outside-calendar-client'
 
 interface GraphCalendar {
@@ -27,8 +26,8 @@ const TOP = '$top=1000'
 
 const CALENDARS = `${EXCHANGEINFO.URL.syncURL}/me/calendars`
 const calendarUrl = (id: string) => `${CALENDARS}/${encodeURIComponent(id)}`
-const eventUrl = ({ accountURL, eventURL }: EventAddress) =>
-  `${calendarUrl(accountURL)}/events/${encodeURIComponent(eventURL!)}`
+const eventsUrl = ({ accountURL }: EventAddress) => `${calendarUrl(accountURL)}/events`
+const eventUrl = (event: EventAddress) => `${eventsUrl(event)}/${encodeURIComponent(event.eventURL!)}`
 const period = (start = '', end = '') =>
   `startDateTime=${encodeURIComponent(start)}&endDateTime=${encodeURIComponent(end)}`
 
@@ -56,7 +55,7 @@ export class ExchangeClient extends OAuthClient {
 
   /** Single events and series, without occurrences. */
   async getEvents({ accountURL }: OutsideCalendar) {
-    return flatMapInSlices(await this.getData(`${calendarUrl(accountURL)}/events?${SELECT}&${TOP}`), (event) => [
+    return flatMapInSlices(await this.getData(`${eventsUrl({ accountURL })}?${SELECT}&${TOP}`), (event) => [
       { accountURL, eventURL: event.id, etag: event['@odata.etag'], content: JSON.stringify(event) },
     ])
   }
@@ -85,13 +84,16 @@ export class ExchangeClient extends OAuthClient {
 
   override async insertEvent<Row extends ProviderEvent & Partial<EventRow>>(row: Row, taken?: Taken<Row>) {
     const { timezone, ...event }: GraphEvent = JSON.parse(row.content)
-    const url = `${calendarUrl(row.accountURL)}/events`
+    const create = (transactionId?: string) =>
+      this.request<GraphEvent>(eventsUrl(row), 'POST', JSON.stringify({ ...event, transactionId }), JSON_BODY)
     // Graph answers a repeated `transactionId` with the event of the first attempt, whose reply may have been lost.
-    const body = JSON.stringify({ ...event, transactionId: row.localId })
-    let reply = await this.request<GraphEvent>(url, 'POST', body, JSON_BODY)
-    // That first attempt would lack what the user has changed since.
-    if (isResource(reply) && row.synced === Pending.UPDATE)
-      reply = await this.updateEvent({ ...row, eventURL: reply.id })
+    let reply = await create(row.localId)
+    if (isFailure(reply) && reply.text?.includes('ErrorDuplicateTransactionId')) {
+      // But it refuses one whose content the user has changed since.
+      const eventURL = await this.#findEarlier(row)
+      // An event that was deleted there meanwhile comes back with the change.
+      reply = await (eventURL ? this.updateEvent({ ...row, eventURL }) : create(`${row.localId}+`))
+    }
     if (!isResource(reply)) return reply
     reply.timezone = timezone
     await taken?.({ ...row, eventURL: reply.id, etag: reply.changeKey, content: JSON.stringify(reply) })
@@ -107,8 +109,15 @@ export class ExchangeClient extends OAuthClient {
     return reply
   }
 
-  override async deleteEvent<Row extends EventAddress>(row: Row, taken?: Taken<Row>) {
-    if (!isUnanswered(await this.request(eventUrl(row), 'DELETE'))) await taken?.(row)
+  override async deleteEvent<Row extends EventAddress & Partial<EventRow>>(row: Row, taken?: Taken<Row>) {
+    const eventURL = row.eventURL || (await this.#findEarlier(row))
+    if (!eventURL || !isUnanswered(await this.request(eventUrl({ ...row, eventURL }), 'DELETE'))) await taken?.(row)
+  }
+
+  /** The id of an event that Graph has, although the reply to its insertion was lost. */
+  async #findEarlier({ accountURL, localId }: EventAddress & Partial<EventRow>): Promise<string | undefined> {
+    const events = await this.getData(`${eventsUrl({ accountURL })}?$select=id,transactionId&${TOP}`)
+    return events.find(({ transactionId }) => localId && transactionId?.startsWith(localId))?.id
   }
 
   /** The items of all pages. */

@@ -97,7 +97,9 @@ export class GoogleClient extends OAuthClient {
 
   /** An event that Google refuses to delete comes back with the next sync. */
   override async deleteEvent(row: EventRow, taken: Taken<EventRow>) {
-    if (!isUnanswered(await this.request(this.#eventUrl(row), 'DELETE'))) await taken(row)
+    // Its insertion may have arrived, although nothing of it was heard here.
+    const eventURL = row.eventURL || chosenId(row)
+    if (!isUnanswered(await this.request(this.#eventUrl({ ...row, eventURL }), 'DELETE'))) await taken(row)
   }
 
   override async updateCalendar(calendar: OutsideCalendar, taken: Taken<OutsideCalendar>) {

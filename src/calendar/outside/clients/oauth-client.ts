@@ -8,6 +8,8 @@ import { OutsideCalendarClient } from './outside-calendar-client'
 /** The HTTP status of a refusal, or 0 when the server gave no answer. */
 export interface Failure {
   errorCode: number
+  /** The server's reason, as it is written. */
+  text?: string
 }
 
 export interface TokenReply {
@@ -49,7 +51,7 @@ export abstract class OAuthClient extends OutsideCalendarClient {
       reply = await attempt()
     }
     if (reply.status >= 500) showToast(`${this.account.source}服务器内部错误`)
-    return reply.status && reply.status < 300 ? parse<T>(reply.text) : { errorCode: reply.status }
+    return reply.status && reply.status < 300 ? parse<T>(reply.text) : { errorCode: reply.status, text: reply.text }
   }
 
   /** Ends the renewal, and lets the waiting requests go again. */

@@ -19,6 +19,11 @@ test.each([
   ['FREQ=MONTHLY;BYMONTHDAY=-1', { type: 'absoluteMonthly', dayOfMonth: 31 }],
   ['FREQ=MONTHLY;BYDAY=1MO', { type: 'relativeMonthly', index: 'first', daysOfWeek: ['monday'] }],
   ['FREQ=MONTHLY;BYDAY=-1FR;UNTIL=20231231T155900Z', { type: 'relativeMonthly', index: 'last' }],
+  [
+    'FREQ=MONTHLY;BYDAY=MO,TU,WE,TH,FR;BYSETPOS=1',
+    { index: 'first', daysOfWeek: ['monday', 'tuesday', 'wednesday', 'thursday', 'friday'] },
+  ],
+  ['FREQ=WEEKLY;BYDAY=SA,SU;INTERVAL=2;WKST=MO', { type: 'weekly', firstDayOfWeek: 'monday' }],
   ['FREQ=YEARLY', { type: 'absoluteYearly', month: 3, dayOfMonth: 1 }],
 ])('%s goes to Graph and back', (rule, pattern) => {
   const recurrence = reverseFormatRule(rule, START)
@@ -52,7 +57,8 @@ test.each([
     '2027-03-15',
     '13 14 15 16',
   ],
-])('an Exchange series has its last occurrence: %s', (_, pattern, start, startDate, endDate, days) => {
+  ['whole days, while the clocks change', { type: 'daily' }, '2027-11-06T00', '2027-11-06', '2027-11-08', '6 7 8'],
+])('an Exchange series has its last occurrence: %s', (name, pattern, start, startDate, endDate, days) => {
   vi.stubEnv('TZ', 'America/Los_Angeles')
   const shown = (event: GraphEvent) =>
     getChilds([format(event, { source: 'exchange' })], 0, Date.parse('2028-01-01'), startsInOwnZone)
@@ -60,7 +66,7 @@ test.each([
       .join(' ')
   const time = { dateTime: `${start}:00:00`, timeZone: 'UTC' }
   const recurrence = { pattern: { interval: 1, ...pattern }, range: { type: 'endDate', startDate, endDate } }
-  const event = { id: 'a', start: time, end: time, recurrence }
+  const event = { id: 'a', start: time, end: time, recurrence, isAllDay: name.startsWith('whole') }
   expect(shown(event)).toBe(days)
   const sentBack: GraphEvent = JSON.parse(reverseFormat(format(event, {})).content)
   expect(shown(sentBack)).toBe(days)

@@ -79,7 +79,7 @@ export function reverseFormat(event: OutsideEvent) {
     location: { locationType: 'default', displayName: event.location },
     seriesMasterId: event.seriesMasterId,
     reminderMinutesBeforeStart: event.reminderList?.[0]?.minutes ?? DEFAULT_REMINDER_MINUTES,
-    recurrence: event.rule ? reverseFormatRule(event.rule, event.dtStart) : null,
+    recurrence: event.rule ? reverseFormatRule(event.rule, event.dtStart, isSet(event.allDay)) : null,
   })
   return {
     accountURL: String(event.calendarId),

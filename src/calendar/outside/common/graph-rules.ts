@@ -26,44 +26,50 @@ export interface GraphRecurrence {
   range: Range
 }
 
+/** With the parts that the event dialog doesn't show. */
+type GraphRule = DisplayRule & { BYSETPOS?: string }
+
 const DAY_NAMES = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const ORDINALS: Record<string, number | undefined> = { last: -1, first: 1, second: 2, third: 3, fourth: 4 }
 /** Graph moves this day back to the last one of a shorter month. */
 const LAST_DAY = 31
 
 const dayName = (code = '') => DAY_NAMES[WEEKSTRARR.indexOf(code)]!
+const dayCode = (name: string) => name.slice(0, 2).toUpperCase()
 
 /** A rule that Graph can't express gets no type, and Graph refuses it. */
-export function reverseFormatRule(text: string, start: number): GraphRecurrence {
-  const rule = ruleStrToObj(text)
+export function reverseFormatRule(text: string, start: number, isAllDay = false): GraphRecurrence {
+  const rule: GraphRule = ruleStrToObj(text)
   const { COUNT, UNTIL } = rule
   const range: Range = { startDate: utcDate(start), type: 'noEnd' }
   if (COUNT) Object.assign(range, { type: 'numbered', numberOfOccurrences: COUNT })
-  else if (UNTIL) Object.assign(range, { type: 'endDate', endDate: lastDate(UNTIL, start) })
+  else if (UNTIL) Object.assign(range, { type: 'endDate', endDate: lastDate(UNTIL, start, isAllDay) })
   return { pattern: { interval: rule.INTERVAL, ...patternOf(rule, new Date(start)) }, range }
 }
 
 /** Graph gets the start in UTC, and counts the days there. */
-function lastDate(until: string, start: number): string {
+function lastDate(until: string, start: number, isAllDay: boolean): string {
   const end = instantOf(until, 'UTC')
+  if (isAllDay || !until.includes('T')) return utcDate(end)
   // In local time: across a change of clocks, days have 23 or 25 hours.
   const clock = (time: number) => Date.parse(`${wallTime(time)}Z`)
   // The end of a local day may lie in UTC's next one, which would bring one more occurrence.
-  return utcDate(until.includes('T') ? start + Math.floor((clock(end) - clock(start)) / DAY_MS) * DAY_MS : end)
+  return utcDate(start + Math.floor((clock(end) - clock(start)) / DAY_MS) * DAY_MS)
 }
 
-function patternOf({ FREQ, BYDAY, BYMONTHDAY, num, weekly }: DisplayRule, start: Date): Partial<Pattern> {
+function patternOf({ FREQ, BYDAY, BYMONTHDAY, BYSETPOS, WKST, num, weekly }: GraphRule, start: Date): Partial<Pattern> {
   if (FREQ === 'DAILY') return { type: 'daily' }
   if (FREQ === 'YEARLY')
     return { type: 'absoluteYearly', month: start.getUTCMonth() + 1, dayOfMonth: start.getUTCDate() }
   if (FREQ === 'WEEKLY' && typeof BYDAY !== 'string') {
     const codes = BYDAY ?? [WEEKSTRARR[start.getUTCDay()]]
-    return { type: 'weekly', firstDayOfWeek: 'sunday', daysOfWeek: codes.map((code) => dayName(code)) }
+    return { type: 'weekly', firstDayOfWeek: dayName(WKST ?? 'SU'), daysOfWeek: codes.map((code) => dayName(code)) }
   }
   if (FREQ !== 'MONTHLY') return {}
   if (BYMONTHDAY) return { type: 'absoluteMonthly', dayOfMonth: BYMONTHDAY[0] === -1 ? LAST_DAY : BYMONTHDAY[0] }
-  const index = num && Object.keys(ORDINALS).find((name) => ORDINALS[name] === num)
-  return index ? { type: 'relativeMonthly', index, daysOfWeek: [dayName(weekly)] } : {}
+  const index = Object.keys(ORDINALS).find((name) => ORDINALS[name] === (num ?? Number(BYSETPOS)))
+  const codes = typeof BYDAY === 'object' ? BYDAY : [weekly]
+  return index ? { type: 'relativeMonthly', index, daysOfWeek: codes.map((code) => dayName(code)) } : {}
 }
 
 /** `start` is the series' own. A series of whole days needs none. */
@@ -72,24 +78,30 @@ export function formatRule({ pattern, range }: GraphRecurrence, start?: number):
   const interval = pattern.interval * (pattern.type === 'relativeYearly' ? 12 : 1)
   const parts = [`FREQ=${frequencyOf(pattern)}`]
   if (interval > 1) parts.push(`INTERVAL=${interval}`)
+  // Every other week, the weekend may lie in one week or in two.
+  if (interval > 1 && pattern.type === 'weekly' && pattern.firstDayOfWeek)
+    parts.push(`WKST=${dayCode(pattern.firstDayOfWeek)}`)
   if (range.type === 'numbered') parts.push(`COUNT=${range.numberOfOccurrences}`)
   if (range.type === 'endDate') parts.push(`UNTIL=${endOfLastDate(range, start)}`)
   return parts.join(';')
 }
 
 function frequencyOf({ type, daysOfWeek = [], index = '', dayOfMonth }: Pattern): string {
-  const weekdays = (ordinal: number | string = '') =>
-    daysOfWeek.length ? `;BYDAY=${daysOfWeek.map((day) => ordinal + day.slice(0, 2).toUpperCase()).join()}` : ''
+  const codes = daysOfWeek.map(dayCode)
+  const weekdays = codes.length ? `;BYDAY=${codes.join()}` : ''
   switch (type) {
     case 'daily':
       return 'DAILY'
     case 'weekly':
-      return `WEEKLY${weekdays()}`
+      return `WEEKLY${weekdays}`
     case 'absoluteMonthly':
       return `MONTHLY;BYMONTHDAY=${dayOfMonth === LAST_DAY ? -1 : dayOfMonth}`
     case 'relativeMonthly':
     case 'relativeYearly':
-      return `MONTHLY${weekdays(ORDINALS[index])}`
+      // "The first weekday" is one day of five, not five days.
+      return codes.length > 1
+        ? `MONTHLY${weekdays};BYSETPOS=${ORDINALS[index]}`
+        : `MONTHLY;BYDAY=${ORDINALS[index]}${codes.join()}`
     default:
       return type === 'absoluteYearly' ? 'YEARLY' : ''
   }

@@ -61,10 +61,9 @@ export function localChanges(tables: OutsideTables) {
       hasChanged(localId)
         ? tables.storeEvent(given({ localId, eventURL, etag }))
         : updateEventTrue({ localId, eventURL, etag, content })
-    // Without an address the provider has never had the event, whatever the last change of it was.
-    if (row.synced !== Pending.DELETE)
-      await (row.eventURL ? client.updateEvent?.(row, taken) : client.insertEvent?.(row, taken))
-    else await (row.eventURL ? client.deleteEvent?.(row, deleteEventTrue) : deleteEventTrue(row))
+    if (row.synced === Pending.DELETE) await client.deleteEvent?.(row, deleteEventTrue)
+    // Without an address the event is new to the provider, whatever the last change of it was.
+    else await (row.eventURL ? client.updateEvent?.(row, taken) : client.insertEvent?.(row, taken))
   }
 
   const pushEventData2 = () => push(() => tables.getPendingEvents(), sendEvent).catch(logFailure('pushEventData'))
