@@ -68,11 +68,16 @@ test('Radicale: from the login page to the stored events', async ({ skip }) => {
     return heard`)
   expect(heard).toMatchObject({ calendarId: '/ann/work/', all: false })
 
+  const setVisible = (visible: number) =>
+    web.run(`await caldavData.updateCalendarVisible({ ...caldavData.calendars[0], visible: ${visible} })`)
+  await setVisible(0)
   await server.send('DELETE', 'work/series.ics')
   await put('single', ...event('a', 'Renamed', '05'))
   await clickRow(web.page, 'CalDAV账号（ann）')
   await clickButton(web.page, '立即同步')
   await isTold(web.page, '同步成功')
+  expect(await shown('caldav')).toEqual([])
+  await setVisible(1)
   expect(await shown('caldav')).toEqual(['Renamed 5'])
 
   await clickButton(web.page, '删除账号')
@@ -260,6 +265,12 @@ test("Exchange: events are read, and a series' changes go straight to Graph", as
     await calendarCache.createEvent({ ...first, title: 'New', rule: 'FREQ=DAILY;COUNT=2' })
     return [...heard, (await view("n's")).map(({ caldavStatus }) => caldavStatus)]`)
   expect(heard).toEqual([1, 2, ['exception']])
+
+  const standUp = () => web.cloud.graph.events.get('standup')!
+  const { recurrence } = standUp()
+  await web.run(`const series = caldavData.events.find(({ title }) => title === 'Stand-up')
+    await calendarCache.updateEvent({ ...series, title: 'Sit-down' })`)
+  expect(standUp()).toMatchObject({ subject: 'Sit-down', recurrence })
 })
 
 test.each([

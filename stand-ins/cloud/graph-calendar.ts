@@ -43,7 +43,12 @@ export class GraphCalendar implements CloudService {
   constructor() {
     const recurrence = {
       pattern: { type: 'daily', interval: 1 },
-      range: { type: 'numbered', startDate: '2027-01-04', numberOfOccurrences: 3 },
+      range: {
+        type: 'numbered',
+        startDate: '2027-01-04',
+        numberOfOccurrences: 3,
+        recurrenceTimeZone: 'China Standard Time',
+      },
     }
     this.store({ id: 'review', subject: 'Review', ...hourFrom('2027-01-06T06:00Z') })
     this.store({ id: 'standup', subject: 'Stand-up', ...hourFrom('2027-01-04T01:00Z'), recurrence })
@@ -53,6 +58,7 @@ export class GraphCalendar implements CloudService {
   store(event: GraphEvent): GraphEvent {
     const changeKey = `k${++this.#version}`
     const type = event.recurrence ? 'seriesMaster' : 'singleInstance'
+    if (event.recurrence) event.recurrence.range.recurrenceTimeZone ??= event.start?.timeZone
     this.events.set(event.id, {
       ...event,
       type,

@@ -5,7 +5,7 @@ import { announceChange } from '../calendar-store'
 import type { RecordId } from '../common/records'
 import { ExchangeClient } from './clients/exchange-client'
 import { isResource } from './clients/oauth-client'
-import { reverseFormat } from './common/graph-events'
+import { format, reverseFormat } from './common/graph-events'
 import type { OutsideEvent } from './common/records'
 import { logFailure } from './helpers'
 import { syncList } from './sync-list'
@@ -30,10 +30,22 @@ export async function insertSeries(event: OutsideEvent) {
   announceChange()
 }
 
+/** A recurrence goes to Graph only when it has changed: the record can't hold all that Graph knows of it. */
+async function changesOf(event: OutsideEvent, client: ExchangeClient) {
+  const row = reverseFormat(event)
+  if (!event.rule) return row
+  const atGraph = await client.getEventDetail(row.accountURL, row.eventURL)
+  if (!isResource(atGraph)) return row
+  const { rule, dtStart, dtEnd } = format(atGraph, {})
+  if (rule !== event.rule || dtStart !== event.dtStart || dtEnd !== event.dtEnd) return row
+  const unchanged = { start: undefined, end: undefined, recurrence: undefined }
+  return { ...row, content: JSON.stringify({ ...JSON.parse(row.content), ...unchanged }) }
+}
+
 /** Of a whole series, or of one occurrence. Tells whether Graph has taken it. */
 export async function updateInGraph(event: OutsideEvent, isSeries: boolean): Promise<boolean> {
   const client = clientOf(event)
-  const row = reverseFormat(event)
+  const row = await changesOf(event, client)
   const reply = await client.updateEvent(row)
   if (!isResource(reply)) return false
   const instances = isSeries ? await client.getEventInstances(row.accountURL, reply.id) : [reply]

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { DAY_MS } from '../../common/dates'
 import { getChilds } from '../../common/occurrences'
 import { compareEvent } from './compare'
-import { format as formatGoogle, mergeUpdate, requestBodies } from './google-events'
+import { format as formatGoogle, formatListing, mergeUpdate, requestBodies } from './google-events'
 import { format, reverseFormat, type GraphEvent } from './graph-events'
 import { formatRule, reverseFormatRule } from './graph-rules'
 import { startsInOwnZone } from './own-zone'
@@ -72,6 +73,22 @@ test.each([
   expect(shown(sentBack)).toBe(days)
 })
 
+test('an Exchange series repeats by the days of its own zone, and is sent with those of UTC', () => {
+  const time = { dateTime: '2027-01-05T01:00:00', timeZone: 'UTC' }
+  const range = {
+    type: 'endDate',
+    startDate: '2027-01-04',
+    endDate: '2027-01-18',
+    recurrenceTimeZone: 'Eastern Standard Time',
+  }
+  const recurrence = { pattern: { type: 'weekly', interval: 1, daysOfWeek: ['monday'] }, range }
+  const event = format({ id: 'a', start: time, end: time, recurrence }, { source: 'exchange' })
+  const shown = getChilds([event], 0, Date.parse('2028-01-01'), startsInOwnZone)
+  expect(shown.map(({ dtStart }) => new Date(dtStart).getUTCDate())).toEqual([5, 12, 19])
+  const earlyMonday = Date.parse('2027-01-03T23:00Z')
+  expect(reverseFormatRule('FREQ=WEEKLY;BYDAY=MO,SU', earlyMonday).pattern.daysOfWeek).toEqual(['sunday', 'saturday'])
+})
+
 test('an event goes to the form of Graph and back', () => {
   const times = { dtStart: START, dtEnd: START + 1000, timezone: 'Europe/Paris', allDay: false }
   const event = {
@@ -95,6 +112,22 @@ test('a Google series keeps its default reminders and its other recurrence lines
   }
   const updated = JSON.parse(mergeUpdate(atGoogle, requestBodies(formatGoogle(atGoogle, {})).body))
   expect(updated).toMatchObject({ ...atGoogle, recurrence: atGoogle.recurrence.toReversed() })
+})
+
+test('a Google series lacks its excluded days, and an edit leaves them and the reminders by mail as they are', () => {
+  const start = { dateTime: '2023-03-01T10:00:00+08:00', timeZone: 'Asia/Shanghai' }
+  const reminders = { useDefault: false, overrides: [{ method: 'email', minutes: 60 }] }
+  const recurrence = ['EXDATE;TZID=Asia/Shanghai:20230302T100000', 'RRULE:FREQ=DAILY;COUNT=3']
+  const atGoogle = { id: 'a', start, end: start, recurrence, reminders }
+  const { event } = formatListing([atGoogle], {})[0]!
+  expect(getChilds([event], 0, Date.now(), startsInOwnZone).map(({ dtStart }) => dtStart - START)).toEqual([
+    0,
+    2 * DAY_MS,
+  ])
+
+  const { body, childs } = requestBodies({ ...event, reminderList: [5, 60].map((minutes) => ({ method: 1, minutes })) })
+  const { overrides } = JSON.parse(mergeUpdate(atGoogle, body)).reminders
+  expect([childs, overrides]).toEqual([[], [{ method: 'popup', minutes: 5 }, ...reminders.overrides]])
 })
 
 test.each([

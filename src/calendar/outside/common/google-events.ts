@@ -1,13 +1,19 @@
 /** Between Google Calendar's event resources and the program's events. */
 import { isSet } from '../../common/records.ts'
+import { parseIcal } from './ical/parse-ical.ts'
 import { alertBefore, calendarFields, cancelledStarts, FIXED_FIELDS, noteReplaced } from './records.ts'
 import type { OutsideCalendar, OutsideEvent } from './records.ts'
-import { utcDate, wallTime } from './wall-time.ts'
+import { basicForm, utcDate, wallTime } from './wall-time.ts'
 
 export interface GoogleTime {
   date?: string
   dateTime?: string
   timeZone?: string
+}
+
+interface Alert {
+  method: string
+  minutes: number
 }
 
 export interface GoogleEvent {
@@ -24,7 +30,7 @@ export interface GoogleEvent {
   recurrence?: string[]
   recurringEventId?: string
   originalStartTime?: GoogleTime
-  reminders?: { useDefault?: boolean; overrides?: { method: string; minutes: number }[] }
+  reminders?: { useDefault?: boolean; overrides?: Alert[] }
   sequence?: number
   created?: string
   updated?: string
@@ -59,6 +65,12 @@ export function format(resource: GoogleEvent, calendar: Partial<OutsideCalendar>
   }
 }
 
+/** The starts that a series' own EXDATE lines leave out. */
+function excludedStarts({ start = {}, recurrence = [] }: GoogleEvent): number[] {
+  const first = `DTSTART;TZID=${start.timeZone ?? 'UTC'}:${basicForm(start.date ?? start.dateTime)}`
+  return parseIcal(['BEGIN:VEVENT', first, ...recurrence, 'END:VEVENT'].join('\n'))[0]?.exdate ?? []
+}
+
 /**
  * A listing has a series once, and each changed or cancelled occurrence as an item of its own. Returns the single
  * events and changed occurrences, then the series with those starts excluded.
@@ -69,6 +81,7 @@ export function formatListing(items: GoogleEvent[], calendar: Partial<OutsideCal
     resource.recurrence?.length ? 'series' : 'others',
   )
   const seriesById = new Map(series.map(({ event }) => [event.id, Object.assign(event, { exdate: [] as number[] })]))
+  for (const { resource, event } of series) for (const start of excludedStarts(resource)) noteReplaced(event, start)
   for (const { resource, event } of others) {
     const master = seriesById.get(event.seriesMasterId)
     if (!master || !Number.isFinite(event.originalInstanceTime)) continue
@@ -110,7 +123,18 @@ export function mergeUpdate(atGoogle: GoogleEvent, body: string): string {
     changed.recurrence.push(...(atGoogle.recurrence ?? []).filter((line) => !isRuleLine(line)))
   // The calendar's default reminders are never shown here, so the user can't have removed them.
   if (!changed.reminders && atGoogle.reminders?.useDefault) changed.reminders = atGoogle.reminders
+  if (changed.reminders?.overrides && atGoogle.reminders?.overrides)
+    changed.reminders.overrides = withMethods(changed.reminders.overrides, atGoogle.reminders.overrides)
   // Google hands out an event for some time after its deletion. The user's change brings it back.
   if (atGoogle.status === 'cancelled') changed.status = 'confirmed'
   return JSON.stringify({ ...atGoogle, ...changed })
+}
+
+/** This program knows only pop-ups. A reminder whose time has stayed also keeps its way, such as a mail. */
+function withMethods(alerts: Alert[], atGoogle: Alert[]): Alert[] {
+  const left = [...atGoogle]
+  return alerts.map((alert) => {
+    const at = left.findIndex(({ minutes }) => minutes === alert.minutes)
+    return at < 0 ? alert : left.splice(at, 1)[0]!
+  })
 }

@@ -2,6 +2,7 @@
 import { DEFAULT_ZONE } from '../../common/dates.ts'
 import { isSet } from '../../common/records.ts'
 import { formatRule, reverseFormatRule, type GraphRecurrence } from './graph-rules.ts'
+import { knownZone } from './ical/zone-names.ts'
 import { alertBefore, calendarFields, FIXED_FIELDS, type OutsideCalendar, type OutsideEvent } from './records.ts'
 import { wallTime } from './wall-time.ts'
 
@@ -58,6 +59,7 @@ export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, lo
     timezone: event.timezone || (event.isAllDay ? 'UTC' : DEFAULT_ZONE),
     dtStart,
     dtEnd: graphInstant(event.end),
+    ruleTimezone: knownZone(event.recurrence?.range.recurrenceTimeZone ?? ''),
     rule: event.recurrence ? formatRule(event.recurrence, event.isAllDay ? undefined : dtStart) : '',
     hasAlarm: event.isReminderOn,
     reminderList: event.isReminderOn ? [alertBefore(event.reminderMinutesBeforeStart ?? 0)] : [],

@@ -2,6 +2,7 @@
 import { DAY_MS } from '../../common/dates.ts'
 import { WEEKSTRARR } from '../../common/recurrence/rule.ts'
 import { ruleStrToObj, type DisplayRule } from '../../common/recurrence/rule-text.ts'
+import { knownZone } from './ical/zone-names.ts'
 import { basicForm, instantOf, utcDate, wallTime } from './wall-time.ts'
 
 interface Pattern {
@@ -19,6 +20,8 @@ interface Range {
   startDate: string
   endDate?: string
   numberOfOccurrences?: number | string
+  /** The zone by whose dates the series repeats, often by its Windows name. */
+  recurrenceTimeZone?: string
 }
 
 export interface GraphRecurrence {
@@ -44,7 +47,7 @@ export function reverseFormatRule(text: string, start: number, isAllDay = false)
   const range: Range = { startDate: utcDate(start), type: 'noEnd' }
   if (COUNT) Object.assign(range, { type: 'numbered', numberOfOccurrences: COUNT })
   else if (UNTIL) Object.assign(range, { type: 'endDate', endDate: lastDate(UNTIL, start, isAllDay) })
-  return { pattern: { interval: rule.INTERVAL, ...patternOf(rule, new Date(start)) }, range }
+  return { pattern: { interval: rule.INTERVAL, ...patternOf(rule, new Date(start), isAllDay) }, range }
 }
 
 /** Graph gets the start in UTC, and counts the days there. */
@@ -57,13 +60,20 @@ function lastDate(until: string, start: number, isAllDay: boolean): string {
   return utcDate(start + Math.floor((clock(end) - clock(start)) / DAY_MS) * DAY_MS)
 }
 
-function patternOf({ FREQ, BYDAY, BYMONTHDAY, BYSETPOS, WKST, num, weekly }: GraphRule, start: Date): Partial<Pattern> {
+function patternOf(
+  { FREQ, BYDAY, BYMONTHDAY, BYSETPOS, WKST, num, weekly }: GraphRule,
+  start: Date,
+  isAllDay: boolean,
+): Partial<Pattern> {
   if (FREQ === 'DAILY') return { type: 'daily' }
   if (FREQ === 'YEARLY')
     return { type: 'absoluteYearly', month: start.getUTCMonth() + 1, dayOfMonth: start.getUTCDate() }
   if (FREQ === 'WEEKLY' && typeof BYDAY !== 'string') {
-    const codes = BYDAY ?? [WEEKSTRARR[start.getUTCDay()]]
-    return { type: 'weekly', firstDayOfWeek: dayName(WKST ?? 'SU'), daysOfWeek: codes.map((code) => dayName(code)) }
+    // Monday at seven in Shanghai is still Sunday in UTC.
+    const shift = isAllDay ? 0 : start.getUTCDay() - start.getDay()
+    const inUtc = (code?: string) => DAY_NAMES.at((DAY_NAMES.indexOf(dayName(code)) + shift) % 7)!
+    const codes = BYDAY ?? [WEEKSTRARR[isAllDay ? start.getUTCDay() : start.getDay()]]
+    return { type: 'weekly', firstDayOfWeek: inUtc(WKST ?? 'SU'), daysOfWeek: codes.map(inUtc) }
   }
   if (FREQ !== 'MONTHLY') return {}
   if (BYMONTHDAY) return { type: 'absoluteMonthly', dayOfMonth: BYMONTHDAY[0] === -1 ? LAST_DAY : BYMONTHDAY[0] }
@@ -107,13 +117,12 @@ function frequencyOf({ type, daysOfWeek = [], index = '', dayOfMonth }: Pattern)
   }
 }
 
-/**
- * The range has the dates of the series' own zone, which Graph doesn't name. So the days are counted from the start, in
- * the computer's zone, by which the series is expanded.
- */
-function endOfLastDate({ startDate, endDate = '' }: Range, start?: number): string {
+/** Without a zone, the days are counted from the start in the computer's, by which the series is then expanded. */
+function endOfLastDate({ startDate, endDate = '', recurrenceTimeZone }: Range, start?: number): string {
   if (start === undefined) return `${basicForm(endDate)}T000000Z`
+  const zone = recurrenceTimeZone && knownZone(recurrenceTimeZone)
   const end = new Date(start)
   end.setDate(end.getDate() + (Date.parse(endDate) - Date.parse(startDate)) / DAY_MS)
-  return `${basicForm(wallTime(end.setHours(23, 59, 0, 0), 'UTC'))}Z`
+  const lastMinute = zone ? instantOf(`${basicForm(endDate)}T235900`, zone) : end.setHours(23, 59, 0, 0)
+  return `${basicForm(wallTime(lastMinute, 'UTC'))}Z`
 }

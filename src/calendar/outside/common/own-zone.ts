@@ -5,17 +5,20 @@
 import { DAY_MS } from '../../common/dates.ts'
 import { isSet, type EventRecord } from '../../common/records.ts'
 import { ruleFormat } from '../../common/recurrence/rule.ts'
+import type { OutsideEvent } from './records.ts'
 import { daysOfRule } from './rule-days.ts'
 import { basicForm, instantOf, utcDate, wallTime } from './wall-time.ts'
 
 /** Any time of a day, in any zone, lies this close to UTC's midnight of that day. */
 const MARGIN_MS = 2 * DAY_MS
 
-/** Graph doesn't tell a series' zone, and the one in the record is only a default: the computer's own is likelier. */
-const zoneOf = ({ allDay, source, timezone }: EventRecord) =>
-  isSet(allDay) ? 'UTC' : (source !== 'exchange' && timezone) || 'system'
+type Repeating = EventRecord & Pick<OutsideEvent, 'ruleTimezone'>
 
-export function startsInOwnZone(start: number, event: EventRecord, lower: number, upper: number): number[] {
+/** When Graph doesn't name a series' zone, the one in the record is only a default: the computer's own is likelier. */
+const zoneOf = ({ allDay, source, timezone, ruleTimezone }: Repeating) =>
+  isSet(allDay) ? 'UTC' : (source === 'exchange' ? ruleTimezone : timezone) || 'system'
+
+export function startsInOwnZone(start: number, event: Repeating, lower: number, upper: number): number[] {
   if (!event.rule) return [start]
   const zone = zoneOf(event)
   const { COUNT, UNTIL = Infinity } = ruleFormat(event.rule) ?? {}

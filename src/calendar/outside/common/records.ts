@@ -79,11 +79,16 @@ export interface EventRow extends ProviderEvent {
 
 export interface OutsideEvent extends EventRecord {
   exdate?: number[]
-  /** The entries of `exdate` that a changed occurrence replaces. The provider must never hear of them as cancelled. */
+  /**
+   * The entries of `exdate` that a changed occurrence replaces, or that the provider's own rule excludes. It must never
+   * hear of them as cancelled.
+   */
   replacedStarts?: number[]
   reminderList?: Reminder[]
   /** A changed occurrence from iCalendar text has its RECURRENCE-ID as written, and as `originalInstanceTime`. */
   recurrenceId?: string
+  /** Exchange: the zone by whose dates the series repeats, if Graph names it. `timezone` may be only a default. */
+  ruleTimezone?: string
   /** Graph's type of the event. */
   caldavStatus?: string
   accountId?: RecordId

@@ -110,10 +110,12 @@ export class CaldavWebStore {
   handleMany(changes: SyncChanges) {
     return this.handleData(['caldavCalendar', 'caldavEvent'], async (calendars, events) => {
       const { openid } = this
-      // Another tab may have stored the same sync meanwhile.
-      for (const calendar of changes.calendarAddList) calendars.put({ ...calendar, openid })
       for (const { accountURL } of changes.calendarDeleteList) calendars.delete(accountURL)
-      for (const calendar of changes.calendarEditList) calendars.put({ ...calendar, openid })
+      // Another tab may have stored the same sync meanwhile.
+      const present = [...changes.calendarAddList, ...changes.calendarEditList]
+      const stored = await inBatches(present, ({ accountURL }) => calendars.get(accountURL))
+      for (const [at, calendar] of present.entries())
+        calendars.put({ ...calendar, ...unsentChoices(stored[at]), openid })
 
       // The user may have changed an event since it was compared. Only the end of its calendar overrules that.
       const pending = new Set(await resultOf(events.index('synced').getAllKeys(IDBKeyRange.lowerBound(1))))
@@ -170,6 +172,11 @@ export class CaldavWebStore {
       throw new Error(`transaction error: ${transaction.error ?? cause}`, { cause })
     }
   }
+}
+
+/** What the user has chosen here and the provider doesn't know. Only Google is ever told, and has colours to choose. */
+function unsentChoices({ source, synced, visible, color }: Partial<OutsideCalendar> = {}) {
+  return synced ? { synced, visible, ...(source === 'google' && { color }) } : {}
 }
 
 /** Makes one request for each item, and gives the results. */

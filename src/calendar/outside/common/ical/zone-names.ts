@@ -16,11 +16,11 @@ const YEAR_MS = 366 * DAY_MS
 /** By the clock changes: a calendar's events bring the same few definitions again and again. */
 const zonesFound = new Map<string, string | undefined>()
 
+/** The IANA name of a zone that goes by this name or by its Windows name. */
+export const knownZone = (name: string) => (Info.normalizeZone(name).isValid ? name : WINDOWS_ZONES[name])
+
 /** Returns an unknown name as it is. */
-export function zoneNamed(name: string, text: string): string {
-  if (Info.normalizeZone(name).isValid) return name
-  return WINDOWS_ZONES[name] ?? zoneDefined(name, text) ?? name
-}
+export const zoneNamed = (name: string, text: string) => knownZone(name) ?? zoneDefined(name, text) ?? name
 
 function zoneDefined(name: string, text: string): string | undefined {
   const changes = clockChanges(name, text)
