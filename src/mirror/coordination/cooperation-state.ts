@@ -23,5 +23,5 @@ export function deviceInPlace(deviceType: string): MobileDevice | undefined {
 export function setCooperationState({ device }: MobileDevice, isOn: boolean) {
   device.cooperationSwitchState = isOn
   // The store keeps a copy.
-  ConnectionStore.setCurrentShowDevice(device.deviceType, device)
+  ConnectionStore.updateDevice(device)
 }

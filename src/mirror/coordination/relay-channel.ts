@@ -6,9 +6,10 @@ import { fileManagerMixin, systemEventMixin } from '@/helper-programs/shared-beh
 import { APP_PROCESS_EVENT_NAME, AppProcessName } from '@/protocol/common/helper-programs'
 import { SharedServer } from '../shared-server'
 import { tellFailure } from '../tell-failure'
-import { setCooperationState } from './cooperation-state'
+import { findNamedDevice, setCooperationState } from './cooperation-state'
+import type { BizActionResult } from './relay-handler'
 
-const { ON_STATE_CHANGED } = APP_PROCESS_EVENT_NAME
+const { ON_STATE_CHANGED, bIZ_ACTION_RESULT } = APP_PROCESS_EVENT_NAME
 
 export class keyboardMouseCoordinationServer extends SharedServer {
   private static instance?: keyboardMouseCoordinationServer
@@ -22,6 +23,8 @@ export class keyboardMouseCoordinationServer extends SharedServer {
     systemEventMixin(this)
     fileManagerMixin(this)
     this.on(APPPublicEvent.APP_DISCONNECTED, () => this.exitCooperation())
+    // With three devices the results come in any order, and not every one is still awaited.
+    this.on(bIZ_ACTION_RESULT, (payload: string) => takeCooperationState(getJsonParse(payload) as BizActionResult))
     // Each device listens under its own app id.
     this.on(ON_STATE_CHANGED, (payload: string) => {
       const { mobileDeviceId } = getJsonParse(payload) as { mobileDeviceId?: string }
@@ -35,4 +38,9 @@ export class keyboardMouseCoordinationServer extends SharedServer {
     for (const mobileDevice of coordinating) setCooperationState(mobileDevice, false)
     if (coordinating.length) tellFailure('home.coordination-ended', 'the relay has disconnected')
   }
+}
+
+function takeCooperationState({ mobileDeviceInfo, keyMouseCooperationInService: isOn }: BizActionResult) {
+  const mobileDevice = findNamedDevice(mobileDeviceInfo?.mobileDeviceId)
+  if (mobileDevice && typeof isOn === 'boolean') setCooperationState(mobileDevice, isOn)
 }

@@ -97,6 +97,22 @@ test('the wait for a third device ends only with the device, or with the dialog 
   expect(state()).toEqual([false, undefined])
 })
 
+test.each([
+  ['the device that asked', ['app-pad', 'app-phone']],
+  ['the third device', ['app-phone', 'app-pad']],
+])('with three devices both coordinate, though the relay reports %s first', async (_, order) => {
+  await startInto(KIND.DAILOG_PHONE_PAD_PC_SYNC_KEYMOUSECOOPERATION)
+  card.coordinationConfirm()
+  await pass()
+  phone.isNeedAutoKMCS = true
+  eventBus.emit('helpers:device-ready', phone)
+  await pass(1000)
+  for (const id of order) await relayAnswers({ keyMouseCooperationInService: true }, id)
+  const { currentShowPhone, currentShowPad } = useCommonStore()
+  expect([currentShowPhone?.cooperationSwitchState, currentShowPad?.cooperationSwitchState]).toEqual([true, true])
+  expect(state()).toEqual([false, undefined])
+})
+
 test('the settings page turns off the phone that coordinates, not the first one', async () => {
   const ids = { device_id: 'second', mobileDeviceId: 'second', appMobileDeviceId: 'app-second' }
   connectDevice(DeviceType.PHONE, { ...ids, cooperationSwitchState: true })

@@ -10,7 +10,7 @@ import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { deviceWord } from '@/connection/dialog/failure-prompts'
-import { deviceInPlace, findNamedDevice, setCooperationState } from '@/mirror/coordination/cooperation-state'
+import { deviceInPlace, findNamedDevice } from '@/mirror/coordination/cooperation-state'
 import {
   relayMsgHandler,
   RESULT_TIMEOUT,
@@ -39,6 +39,8 @@ export function useCoordination() {
   const prompt = shallowRef<OpenPrompt>()
   /** The wait for the result that follows a prompt's answer. */
   let answerWait: AbortController | undefined
+  /** Set while a start waits until a third device has joined. */
+  let thirdHasJoined: (() => void) | undefined
 
   async function clickStartRelay(mobileDevice: MobileDevice | undefined) {
     const state = mobileDevice?.device.cooperationSwitchState
@@ -60,13 +62,18 @@ export function useCoordination() {
   }
 
   function startActionResultHandler(result: BizActionResult) {
-    showResult(result)
     const kind = result.showWindow
     const mobileDevice = findNamedDevice(result.mobileDeviceId)
     if (result.keyMouseCooperationInService !== false || !isPromptKind(kind) || !mobileDevice) return endStart()
     const isAnswered = kind === KIND.DAILOG_QUOR_SCREEN_BIZ_CONFLICT && Storage.getItem('quorScreenConflict')
     if (isAnswered) void confirm(promptFor(kind, mobileDevice))
     else open(kind, mobileDevice)
+  }
+
+  /** The start that the third device was connected for goes on: it ends with its own result, which may come later. */
+  function takeResultOfThird(result: BizActionResult) {
+    if (thirdHasJoined && result.keyMouseCooperationInService) thirdHasJoined()
+    else startActionResultHandler(result)
   }
 
   async function launchMirrorProcess(mobileDevice: MobileDevice) {
@@ -107,13 +114,16 @@ export function useCoordination() {
     answerWait?.abort()
     const wait = (answerWait = new AbortController())
     const nextResult = (signal: AbortSignal) => relayMsgHandler.bizActionResult(asked.mobileDevice, signal)
+    const nextInTime = () => inTime(nextResult, wait.signal)
     prompt.value = undefined
     sendAnswer(asked, answer)
     const stopOffering =
       answer === PromptAnswer.CONNECT_THIRD && offerThirdDevice(asked.mobileDevice, () => cancel(asked))
     try {
-      // Connecting a third device takes as long as its user needs.
-      startActionResultHandler(await (stopOffering ? nextResult(wait.signal) : inTime(nextResult, wait.signal)))
+      // Connecting a third device takes as long as its user needs. Only then the time counts.
+      const joining = new Promise<void>((resolve) => (thirdHasJoined = stopOffering ? resolve : undefined))
+      const result = stopOffering ? Promise.race([nextResult(wait.signal), joining.then(nextInTime)]) : nextInTime()
+      startActionResultHandler(await result)
     } catch (error) {
       // Another answer or result has taken over.
       if (wait.signal.aborted) return
@@ -121,6 +131,7 @@ export function useCoordination() {
       onFailure()
     } finally {
       if (stopOffering) stopOffering()
+      if (answerWait === wait) thirdHasJoined = undefined
     }
   }
 
@@ -137,7 +148,7 @@ export function useCoordination() {
   }
 
   const subscriptions = [
-    eventBus.on(EVENT_BUS_ENUM.KMCS_BIZ_ACTION_RES, startActionResultHandler),
+    eventBus.on(EVENT_BUS_ENUM.KMCS_BIZ_ACTION_RES, takeResultOfThird),
     eventBus.on(EVENT_BUS_ENUM.COORDINATION_STATE_CHANGE_ACTION, (deviceType) =>
       clickStartRelay(deviceInPlace(deviceType)),
     ),
@@ -178,17 +189,12 @@ async function turnOff(mobileDevice: MobileDevice) {
   reportCoordinationClick('turnOff', mobileDevice.device.deviceType)
   const close = (signal: AbortSignal) =>
     relayMsgHandler.sendBizAction(mobileDevice, APP_ACTION_TYPE.CLOSE, APP_NAME.ANYWHERE_CONTROL, signal)
-  await inTime(close).then(showResult, (error) => tellNoAnswer(mobileDevice, error))
+  await inTime(close).catch((error) => tellNoAnswer(mobileDevice, error))
 }
 
 async function mirrorInstead(mobileDevice: MobileDevice) {
   if (mobileDevice.device.cooperationSwitchState) await turnOff(mobileDevice)
   mobileDevice.quorScreenCheckAuthority()
-}
-
-function showResult({ mobileDeviceInfo, keyMouseCooperationInService: isOn }: BizActionResult) {
-  const mobileDevice = findNamedDevice(mobileDeviceInfo?.mobileDeviceId)
-  if (mobileDevice && typeof isOn === 'boolean') setCooperationState(mobileDevice, isOn)
 }
 
 /** Shows the QR code for it. `onGivenUp` is called when the dialog closes without a further device. */
