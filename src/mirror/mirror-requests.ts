@@ -17,8 +17,8 @@ import { filterMessage, storedFilters } from './filters'
 /** The phone's grant opens the mirroring program again this long after it has closed. */
 const RESTART_MS = 800
 
-const MIRROR_SETTINGS: SettingsPageLink = { name: '投屏设置', key: 'pcScreen', pcNumber: 1 }
-const COMMON_SETTINGS: SettingsPageLink = { name: '通用设置', key: 'common', pcNumber: 2 }
+const MIRROR_SETTINGS: SettingsPageLink = { name: 'config.cast-settings', key: 'pcScreen', pcNumber: 1 }
+const COMMON_SETTINGS: SettingsPageLink = { name: 'config.common-settings', key: 'common', pcNumber: 2 }
 
 /** A request's payload is a record with the device's id in it. */
 interface Payload {
@@ -91,7 +91,7 @@ function setFilterSwitch(payload: FilterSwitch) {
   setStorageInfo(deviceId, 'customFiltersStorage', type === 'customFilters')
   setStorageInfo(deviceId, 'commonFiltersStorage', type === 'commonFilters')
   if (type === 'commonFilters') setStorageInfo(deviceId, 'activeCommonFilterStorage', commonFilters)
-  if (type === 'customFilters') void openSettingsPage(MIRROR_SETTINGS)
+  if (type === 'customFilters') void openSettingsPage(MIRROR_SETTINGS, { shown: findDevice(deviceId) })
   setTimeout(() => {
     eventBus.emit(EVENT_BUS_ENUM.SET_FILTERS_SWITCH, payload)
     eventBus.emit(EVENT_BUS_ENUM.SWITCH_DEVICE_PAGE, findDevice(deviceId))
@@ -143,8 +143,8 @@ function getAutoNetworkCheck({ deviceId }: Payload) {
   sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.SEND_AUTO_NETWORK_CHECK, { isAutoNetworkCheck })
 }
 
-function openSetting({ url }: Payload & { url?: string }) {
-  void openSettingsPage(url === 'settings://network' ? COMMON_SETTINGS : undefined)
+function openSetting({ deviceId, url }: Payload & { url?: string }) {
+  void openSettingsPage(url === 'settings://network' ? COMMON_SETTINGS : undefined, { shown: findDevice(deviceId) })
 }
 
 const findDevice = (deviceId: string) =>

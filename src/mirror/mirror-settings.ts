@@ -40,7 +40,11 @@ export function listenScreenOpenDig(channel: Channel): () => void {
     commonLog(`more_setting_screen:${isAsked}`)
     if (!isAsked) return
     send(APP_MESSAGE_ENUM.SEND_MAINWINDOW_SHOW)
-    eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, { name: '跨屏互联', key: 'pcScreen', isScroll: true })
+    eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, {
+      name: 'config.mult-screen-link',
+      key: 'pcScreen',
+      isScroll: true,
+    })
   })
 }
 

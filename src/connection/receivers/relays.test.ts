@@ -3,7 +3,9 @@ import { expect, test, vi } from 'vitest'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
 import { startPhone } from '../../../stand-ins/phone'
-import { WebsocketManager } from '../attempt/websocket-manager'
+import { useCommonStore } from '@/state/common-store'
+import { MobileDeviceManager } from '../device/device-registry'
+import { MobileDevice } from '../device/mobile-device'
 import { startPage, tellPage, toldOn } from '../testing/computer'
 
 const analytics = vi.hoisted(() => ({ sendTask: vi.fn(), traceTask: vi.fn() }))
@@ -21,18 +23,25 @@ test('reports of other programs are sent by their kind, and rubbish is not', () 
   expect(analytics.traceTask.mock.calls).toEqual([[trace]])
 })
 
-test('the notice of a busy phone leads to its settings, or back to the phone', async () => {
+test('the notice of a busy phone leads to its settings, or back to that phone', async () => {
+  const phones = [await startPhone(), await startPhone()]
+  for (const [at, { host: ip, port }] of phones.entries()) {
+    const mobileDevice = new MobileDevice(`${at}`)
+    mobileDevice.device = { mobileDeviceId: `T${at + 1}`, device_id: `T${at + 1}`, ip, port }
+    MobileDeviceManager.addMobileDevice(mobileDevice)
+  }
   const heard: unknown[] = []
   eventBus.on(EVENT_BUS_ENUM.OPEN_SETTING_DIALOG, (isFromMirror) => heard.push(isFromMirror))
-  eventBus.on(EVENT_BUS_ENUM.SWITCH_MENU_PAGE, ({ key }) => heard.push(key))
+  // The page is loaded with its first opening, and then finds its device in the store.
+  eventBus.on(EVENT_BUS_ENUM.SWITCH_MENU_PAGE, ({ key }) =>
+    heard.push(key, useCommonStore().currentSelectDevice?.device_id),
+  )
   eventBus.on(EVENT_BUS_ENUM.UPDATE_CURRENT_DEVICE, (deviceId) => heard.push(deviceId))
   tellPage(Channel.OPEN_CLEAR_TASK_SETTING, 'T1')
-  await vi.waitFor(() => expect(heard).toEqual([false, 'backClear', 'T1']))
+  await vi.waitFor(() => expect(heard).toEqual([false, 'backClear', 'T1', 'T1']))
   expect(toldOn('SEND_MAINWINDOW_SHOW')).toHaveLength(1)
 
-  const phone = await startPhone()
-  WebsocketManager.getInstance().setMobileServerIP(phone.host, phone.port)
-  tellPage(Channel.SEND_APP_TASK_CLOSE)
-  await vi.waitFor(() => expect(phone.requests.map(({ path }) => path)).toEqual(['/app_task_close']))
-  await phone.close()
+  tellPage(Channel.SEND_APP_TASK_CLOSE, 'T1')
+  await vi.waitFor(() => expect(phones[0]!.requests.map(({ path }) => path)).toEqual(['/app_task_close']))
+  for (const phone of phones) await phone.close()
 })

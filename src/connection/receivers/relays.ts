@@ -5,14 +5,15 @@ import { isWeb } from '@/base/common/build'
 import { isJsonObject } from '@/base/common/json'
 import { EVENT_BUS_ENUM, eventBus, type SettingsPageLink } from '@/base/event-bus'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
+import { MobileDeviceManager } from '../device/device-registry'
+import { addressOf } from '../device/phone-server'
 import { httpClient } from '../services/http-client'
 import { logFrom } from '../log'
 import { openSettingsPage } from '../dialog/settings-page'
-import { WebsocketManager } from '../attempt/websocket-manager'
 import { receive } from './receive'
 
 const CLOSE_TIMEOUT_MS = 4000
-const CLEANING_SETTINGS: SettingsPageLink = { name: '后台清理', key: 'backClear', pcNumber: 7 }
+const CLEANING_SETTINGS: SettingsPageLink = { name: 'config.bg-cleanup-settings', key: 'backClear', pcNumber: 7 }
 
 enum REPORT_KIND {
   EVENT = 1,
@@ -41,12 +42,12 @@ function report(items: unknown) {
 }
 
 /** The user doesn't want the phone's apps cleared away. */
-async function tellNoticeClosed() {
+async function tellNoticeClosed(deviceId: string) {
+  const phone = MobileDeviceManager.getMobileDeviceById(deviceId)
+  if (!phone) return log(`[sendAppTaskClose] ${deviceId} has gone`)
   try {
     const client = await httpClient()
-    const { status } = await client.get(`${WebsocketManager.getInstance().getBaseUrl}/app_task_close`, {
-      timeout: CLOSE_TIMEOUT_MS,
-    })
+    const { status } = await client.get(`${addressOf(phone.device)}/app_task_close`, { timeout: CLOSE_TIMEOUT_MS })
     if (status !== 200) throw new Error(`response.status is ${status}`)
   } catch (error) {
     log(`[sendAppTaskClose] catch error: ${errorText(error)}`)
@@ -55,6 +56,9 @@ async function tellNoticeClosed() {
 
 async function openCleaningSettings(deviceId: string) {
   if (isWeb) return
-  await openSettingsPage(CLEANING_SETTINGS, false)
+  await openSettingsPage(CLEANING_SETTINGS, {
+    isFromMirror: false,
+    shown: MobileDeviceManager.getMobileDeviceById(deviceId),
+  })
   eventBus.emit(EVENT_BUS_ENUM.UPDATE_CURRENT_DEVICE, deviceId)
 }

@@ -125,7 +125,7 @@ export function createDisconnectPromptWindow() {
     openMainWindow()?.page.send(USB_CONNECT_TO_PHONE, device, isConfirmed)
   })
   on(OPEN_CLEAR_TASK_SETTING, (_sender, deviceId) => openMainWindow()?.page.send(OPEN_CLEAR_TASK_SETTING, deviceId))
-  on(SEND_APP_TASK_CLOSE, () => openMainWindow()?.page.send(SEND_APP_TASK_CLOSE))
+  on(SEND_APP_TASK_CLOSE, (_sender, deviceId) => openMainWindow()?.page.send(SEND_APP_TASK_CLOSE, deviceId))
 }
 
 /** Only for a window that was created. */

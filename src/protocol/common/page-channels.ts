@@ -152,7 +152,7 @@ declare module '@/platform/common/channels' {
   interface ToMain {
     [ConnectionRendererEvent.USB_CONNECT_TO_PHONE]: (device: AdbDeviceEntry, isConfirmed?: boolean) => void
     [ConnectionRendererEvent.OPEN_CLEAR_TASK_SETTING]: (deviceId: string) => void
-    [ConnectionRendererEvent.SEND_APP_TASK_CLOSE]: () => void
+    [ConnectionRendererEvent.SEND_APP_TASK_CLOSE]: (deviceId: string) => void
   }
   interface ToPage {
     [ConnectionRendererEvent.USB_STARTACTIVITY_FAILED]: (device: AdbDeviceEntry) => void
@@ -203,7 +203,7 @@ declare module '@/platform/common/channels' {
     /** The disconnect prompt's window adds `true`. */
     [ConnectionRendererEvent.USB_CONNECT_TO_PHONE]: (device: AdbDeviceEntry, isConfirmed?: boolean) => void
     [ConnectionRendererEvent.OPEN_CLEAR_TASK_SETTING]: (deviceId: string) => void
-    [ConnectionRendererEvent.SEND_APP_TASK_CLOSE]: () => void
+    [ConnectionRendererEvent.SEND_APP_TASK_CLOSE]: (deviceId: string) => void
     [ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST]: (device: AdbDeviceEntry) => void
     [ConnectionRendererEvent.SHOW_CONNECTING_DIALOG]: (model: string) => void
     [USB_CONNECT_SUBSCRIBE_EVENT.PUSH_USB_PRE_CONNECT_LIST_EVENT]: (device: MtpDeviceEntry) => void

@@ -84,7 +84,7 @@ test('the disconnect question with a link leads to the settings, and disconnects
   disconnectConfirmWithLink(h, disconnect, 'The backup pauses. ')
   await expect.poll(shownText).toContain('The backup pauses. 更改自动连接设置>')
   document.querySelector<HTMLElement>('.callable-box__content div div')!.click()
-  expect(openSettings).toHaveBeenCalledWith({ name: '跨屏互联', key: 'pcScreen', isScroll: false })
+  expect(openSettings).toHaveBeenCalledWith({ name: 'config.mult-screen-link', key: 'pcScreen', isScroll: false })
   expect(localStorage.getItem(ALREADY_DISCONNECT_AUTO)).toBe('1')
   await press('Cancel')
   disconnectConfirmWithLink(h, disconnect)

@@ -24,7 +24,11 @@ export const ALREADY_DISCONNECT_AUTO = 'ALREADY_DISCONNECT_AUTO'
 /** The same question with a link to the settings of automatic connection. */
 export function disconnectConfirmWithLink(build: typeof h, disconnect: Answer, message?: string) {
   const openSettings = () =>
-    eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, { name: '跨屏互联', key: 'pcScreen', isScroll: false })
+    eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, {
+      name: 'config.mult-screen-link',
+      key: 'pcScreen',
+      isScroll: false,
+    })
   const style = { color: 'var(--color-accent)', textAlign: 'center', textDecoration: 'underline', cursor: 'pointer' }
   const link = build('div', { style, onClick: openSettings }, '更改自动连接设置>')
   localStorage.setItem(ALREADY_DISCONNECT_AUTO, '1')

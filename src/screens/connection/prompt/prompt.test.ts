@@ -42,10 +42,12 @@ function stay(channel: string, record: object): number | undefined {
 test('a notice goes by itself, a question about a cable later, and one about apps only with its answer', () => {
   expect(stay(N.RECEIVE_DISCONNECT_PROMPT_MESSAGE, { title: 'Gone' })).toBe(5000)
   expect(stay(N.RECEIVE_DISCONNECT_PROMPT_MESSAGE, { title: 'Connect?', isUSBPopup: true })).toBe(10_000)
-  expect(stay(N.RECEIV_NEED_CLEAR_TASK_MESSAGE, { title: 'Clean up?', isClearTask: true })).toBeUndefined()
+  expect(
+    stay(N.RECEIV_NEED_CLEAR_TASK_MESSAGE, { title: 'Clean up?', isClearTask: true, deviceId: 'T1' }),
+  ).toBeUndefined()
   close()
   vi.runAllTimers()
-  expect(told).toEqual([SHOW, HIDE, SHOW, HIDE, SHOW, ['SEND_APP_TASK_CLOSE'], HIDE])
+  expect(told).toEqual([SHOW, HIDE, SHOW, HIDE, SHOW, ['SEND_APP_TASK_CLOSE', 'T1'], HIDE])
 })
 
 test('a later notice takes the place of the earlier one and stays its own time', () => {

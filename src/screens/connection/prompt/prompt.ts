@@ -99,7 +99,8 @@ export function confirm() {
 
 export function close() {
   // The phone stops waiting for an answer.
-  if (prompt.value.isClearTask) send(ConnectionRendererEvent.SEND_APP_TASK_CLOSE)
+  const { isClearTask, deviceId = '' } = prompt.value
+  if (isClearTask) send(ConnectionRendererEvent.SEND_APP_TASK_CLOSE, deviceId)
   leave()
 }
 
