@@ -76,6 +76,14 @@ export class ConnectBuryingPoint {
     this.#attempt.startTime = Date.now()
   }
 
+  /** Starts an attempt that is never reported. It blocks no other one: the next to start overtakes it. */
+  startUnreported(connectionId: string): AbortSignal {
+    this.initData()
+    this.#attempt.connectId = connectionId
+    this.#running = new AbortController()
+    return this.#running.signal
+  }
+
   /** Aborted when the current attempt ends, for whatever reason. Undefined while no attempt runs. */
   getSignal = (): AbortSignal | undefined => this.#running?.signal
 
@@ -122,8 +130,8 @@ export class ConnectBuryingPoint {
   /** Ends the current attempt and reports it. The next attempt may start while the report is still being filled in. */
   async sendBuryingPoint(extra: Report) {
     const attempt = this.#attempt
-    if (!attempt.connectType) return
     this.initData()
+    if (!attempt.connectType) return
     const report = this.#report(attempt, extra)
     await addAdapterFacts(report)
     await addSystemStatus(report)

@@ -212,10 +212,12 @@ test('a third device comes only in the place of the one that the user names', as
   const connected = () => MobileDeviceManager.getAllDevices().map(({ device }) => device.mobileDeviceId)
   const question = vi.spyOn($confirm, 'open')
 
-  question.mockImplementationOnce((_, answer) => answer('cancel'))
-  expect((await connect(pad)).code).toBe(ConnectionErrorCodeFO.AlreadyCancelConnect)
-  expect(connected()).toEqual(['stand-in-phone-1', 'T2'])
-  expect(shownPage()).toBeUndefined()
+  for (const key of ['cancel', 'close']) {
+    question.mockImplementationOnce((_, answer) => answer(key))
+    expect((await connect(pad)).code).toBe(ConnectionErrorCodeFO.AlreadyCancelConnect)
+    expect(connected()).toEqual(['stand-in-phone-1', 'T2'])
+    expect([shownPage(), attempts.getConnectType()]).toEqual([undefined, ''])
+  }
 
   question.mockImplementationOnce(({ btnList }, answer) => answer(btnList![0]!.key))
   expect((await connect(pad)).code).toBe(ConnectionErrorCodeFO.Success)

@@ -50,7 +50,7 @@ export interface ConnectDeviceOptions {
   port?: number
   /** The user didn't ask for this attempt, so it shows no dialog; see `ConnectionModal`. */
   isSilenceConnect?: boolean
-  /** A lost USB connection is resumed over the network, without an attempt record. */
+  /** A lost USB connection is resumed over the network, without a report. */
   switchUsbToScan?: boolean
 }
 
@@ -107,8 +107,6 @@ export class WebsocketManager {
   connectProcessId = PROCESS_ID
 
   readonly #times: typeof CONNECT_TIMES
-  /** Aborts the attempt that runs without an attempt record. */
-  #switching?: AbortController
 
   constructor(times = CONNECT_TIMES) {
     this.#times = times
@@ -149,7 +147,6 @@ export class WebsocketManager {
       const versionTries = isWeb ? 0 : await this.#checkPhone(attempt)
       if (!options.isSilenceConnect) await makeRoom(attempt.record, attempt.signal)
       attempt.signal.throwIfAborted()
-      attempt.record.mirrorScreenPort = freeMirrorPort(attempt.record)
       await openSocket(attempt)
       return succeed(attempt, versionTries)
     } catch (error) {
@@ -164,12 +161,13 @@ export class WebsocketManager {
   }
 
   #begin(options: ConnectDeviceOptions): Attempt {
-    const signal = options.switchUsbToScan ? this.#beginSwitch() : recordedSignal(options.connectionId)
+    const signal = options.switchUsbToScan
+      ? attempts.startUnreported(options.connectionId)
+      : recordedSignal(options.connectionId)
     if (!signal) {
       logFrom('connect_device')('connect nothingness ')
       throw new ConnectionErrorFO(ConnectionErrorCodeFO.AlreadyCancelConnect)
     }
-    if (!options.switchUsbToScan) this.#switching?.abort()
     const { mobileDevice, mobileDeviceIp, token, port = ConnectionConstants.connectionServerPort } = options
     this.connectProcessId = runningProcessId()
     this.init(mobileDeviceIp, token, port)
@@ -190,11 +188,6 @@ export class WebsocketManager {
       signal,
       connectProcessId: this.connectProcessId,
     }
-  }
-
-  #beginSwitch(): AbortSignal {
-    this.#switching = new AbortController()
-    return this.#switching.signal
   }
 
   /** Returns how many tries the version check took. */
@@ -258,12 +251,11 @@ function fillRecord(options: ConnectDeviceOptions, port: number) {
   }
 }
 
-/** The other connected device may be mirrored at the same time. */
-function freeMirrorPort({ mobileDeviceId }: DeviceRecord): string {
-  const isTaken = MobileDeviceManager.getAllDevices().some(
-    ({ device }) => device.mobileDeviceId !== mobileDeviceId && device.mirrorScreenPort === FIRST_MIRROR_PORT,
-  )
-  return isTaken ? SECOND_MIRROR_PORT : FIRST_MIRROR_PORT
+/** The other connected device may be mirrored at the same time. One that returns keeps its port, if that is free. */
+function freeMirrorPort({ mobileDeviceId, mirrorScreenPort = FIRST_MIRROR_PORT }: DeviceRecord): string {
+  const others = MobileDeviceManager.getAllDevices().filter(({ device }) => device.mobileDeviceId !== mobileDeviceId)
+  const isFree = (port: string) => others.every(({ device }) => device.mirrorScreenPort !== port)
+  return [mirrorScreenPort, FIRST_MIRROR_PORT].find(isFree) ?? SECOND_MIRROR_PORT
 }
 
 /** Notes for the report whether the phone's address answers. Nothing waits for it. */
@@ -328,6 +320,7 @@ async function openSocket({ mobileDevice, record, signal }: Attempt) {
 function succeed({ options, mobileDevice, record }: Attempt, versionTries: number): ConnectionErrorFO {
   log('sconnectToWebSocketServer success')
   record.lastSuccessTime = Date.now()
+  record.mirrorScreenPort = freeMirrorPort(record)
   void sendMTPConnectInfo('connectSuccess', record.adb_serial_id, record.connectFlag)
   ConnectionStore.connect_state(CONNECT_STATE.SUCCESS)
   record.connectState = CONNECT_STATE.SUCCESS

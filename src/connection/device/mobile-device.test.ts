@@ -111,16 +111,21 @@ test('the end of an old connection leaves the new one of the same phone alone', 
   expect(ConnectionStore.getCurrentShowPhone()?.mobileDeviceName).toBe('Stand-in T1')
 })
 
-test('a connection that ends before its first frames raises no late event', async () => {
+test.each([
+  ['the computer', (device: MobileDevice) => device.closeConnection()],
+  ['the phone', () => phone.send('close')],
+])('a connection that %s ends before its first frames raises no late event', async (_, end) => {
+  times.firstFrames = 100
   const events: string[] = []
   const stops = [EVENT_BUS_ENUM.DEVICE_CONNECT, EVENT_BUS_ENUM.DEVICE_DISCONNECT].map((name) =>
     eventBus.on(name as EVENT_BUS_ENUM.DEVICE_CONNECT, () => events.push(name)),
   )
-  const device = await connect()
-  device.closeConnection()
-  await wait(40)
+  end(await connect())
+  await wait(150)
+  expect(isConnected()).toBe(false)
   expect(events).toEqual([EVENT_BUS_ENUM.DEVICE_DISCONNECT])
   for (const stop of stops) stop()
+  times.firstFrames = 10
 })
 
 test('a close listener hears the end that the computer makes, too', async () => {

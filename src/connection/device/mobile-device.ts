@@ -79,6 +79,9 @@ export class MobileDevice {
   readonly applicationInitData: ReturnType<typeof createApplicationInitData>
   lastBackupStatus?: number
   cancelOnStateChanged?: () => void
+  private readonly life = Promise.withResolvers<void>()
+  /** Resolves when the connection has ended, and everybody has been told. */
+  readonly ended = this.life.promise
   // Channels to this device's other helper programs. An empty one counts as one that has nothing to do.
   xdfsApplicationServer?: HelperChannel
   xdfsApplicationClient?: HelperChannel
@@ -296,12 +299,6 @@ export class MobileDevice {
     this.sendCloseMessgaeToServer(isScanToUsb)
   }
 
-  /** Another device takes this one's place. The phone is told, or it would come back; nobody waits for its answer. */
-  giveWay() {
-    this.disconnect()
-    this.closeConnection()
-  }
-
   sendCloseMessgaeToServer(isScanToUsb = false) {
     if (!this.ws) return
     this.sendMessage(isScanToUsb ? 'close:scan_to_usb' : 'close')
@@ -339,6 +336,7 @@ export class MobileDevice {
     this.ClearConnectStatus()
     this.reportDuration()
     this.websocketMessageHandler.oncloseHandler()
+    this.life.resolve()
   }
 
   /** Drops the socket, and stops every timer and request that waits for it. */

@@ -8,7 +8,6 @@ import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { getConnectStateFn } from '@/state/phone-settings'
 import { startOrStopPingIp } from '../services/connect-service-notices'
-import { ConnectionStore } from '../connection-store'
 import { websocketMessageDispatch } from '../frames/dispatch'
 import { logFrom } from '../log'
 import type { MobileDevice } from './mobile-device'
@@ -17,16 +16,16 @@ import { requestPhone } from '../phone-actions/request-phone'
 
 export class WebsocketMessageHandler {
   readonly mobileDevice: MobileDevice
-  /** Set once the socket is open. */
-  websocketMessageDispatch?: websocketMessageDispatch
+  /** There from the start: a phone may say "close" as soon as it is connected. */
+  readonly websocketMessageDispatch: websocketMessageDispatch
 
   constructor(mobileDevice: MobileDevice) {
     this.mobileDevice = mobileDevice
+    this.websocketMessageDispatch = new websocketMessageDispatch(this)
   }
 
   onopenHandler() {
     const { device } = this.mobileDevice
-    this.websocketMessageDispatch = new websocketMessageDispatch(this)
     if (device.deviceType !== DeviceType.PAD) getConnectStateFn(this.mobileDevice)
     if (device.connectFlag !== CONNECT_MODE.USB && device.ip) void startOrStopPingIp(device.ip, 'startPingCmd')
   }
@@ -36,7 +35,7 @@ export class WebsocketMessageHandler {
   /** No frame from a phone may throw out of here and end its connection. */
   onmessageHandler(text: string) {
     try {
-      this.websocketMessageDispatch?.dispacthMessage(text)
+      this.websocketMessageDispatch.dispacthMessage(text)
     } catch (error) {
       logFrom('WebsocketMessageHandler', 'onmessageHandler')(`${errorText(error)} ${text}`)
     }
@@ -53,8 +52,7 @@ export class WebsocketMessageHandler {
     void sendMTPConnectInfo('disconnect', device.device_id, device.connectFlag)
     this.#report()
     eventBus.emit('helpers:device-gone', mobileDevice)
-    if (isTakenUpAgain && !device.inSwitchingScanToUsb) ConnectionStore.adb_devices_list([])
-    else if (!device.inSwitchingScanToUsb) mobileDevice.disconnectPrompt()
+    if (!isLinkSwitch) mobileDevice.disconnectPrompt()
     eventBus.emit(EVENT_BUS_ENUM.DEVICE_DISCONNECT, device)
     if (device.connectFlag !== CONNECT_MODE.USB && device.ip) void startOrStopPingIp(device.ip, 'stopPingCmd')
     requestPhone.clearDeviceActionQueue(device.deviceType ?? DeviceType.PHONE, device.mobileDeviceId)

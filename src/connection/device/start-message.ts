@@ -93,7 +93,7 @@ async function beginCoordination(mobileDevice: MobileDevice, appInfo: AnnouncedA
   relay?.removeRPC(APP_PROCESS_EVENT_NAME.GET_PC_STATE)
   relay?.registerRPC(APP_PROCESS_EVENT_NAME.GET_PC_STATE, (payload) => getPcState(mobileDevice, payload))
   if (device.deviceType === DeviceType.PAD) device.cooperationSwitchState = false
-  ConnectionStore.setCurrentShowDevice(device.deviceType, device)
+  ConnectionStore.updateDevice(device)
   const port = ConnectionConstants.RELAY_PC_PORT
   appInfo.push(
     { appName: APP_NAME.ANYWHERE_CONTROL, port, version: RELAY_VERSION },

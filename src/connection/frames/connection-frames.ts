@@ -170,7 +170,7 @@ export class ConnectWebsocketMessageHandler extends IWebsocketMsgHandler {
       totalByte: totalByte || device.totalByte,
       availableByte: availableByte || 0,
     } satisfies StorageFigures)
-    ConnectionStore.setCurrentShowDevice(device.deviceType, device)
+    ConnectionStore.updateDevice(device)
     log('UPDATE_STORAGE', 'finish')
   }
 

@@ -65,7 +65,7 @@ function withdrawCoordination(mobileDevice: MobileDevice) {
   show(mobileDevice.device)
 }
 
-const show = (device: DeviceRecord) => ConnectionStore.setCurrentShowDevice(device.deviceType, device)
+const show = (device: DeviceRecord) => ConnectionStore.updateDevice(device)
 
 async function introduce(mobileDevice: MobileDevice, { mobileDeviceInfo, appInfo }: StartFacts) {
   const { device, quorScreenServer } = mobileDevice

@@ -19,7 +19,7 @@ const LOOK_MS = 100
 /** Automatic connections wait here while another device is being connected. */
 export async function untilFree() {
   // Each caller has its own timer, so the first to continue can begin before the next one checks.
-  while (isConnecting()) await sleep(LOOK_MS)
+  while (isConnecting() || isAttemptRunning()) await sleep(LOOK_MS)
 }
 
 export interface AttemptStart {

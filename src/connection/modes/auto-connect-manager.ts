@@ -112,13 +112,16 @@ export class AutoConnectManager {
     const connected = MobileDeviceManager.getMobileDevice(device)
     if (connected) {
       connected.device.autoConnect = autoConnect
-      ConnectionStore.setCurrentShowDevice(device.deviceType, connected.device)
+      ConnectionStore.updateDevice(connected.device)
       return HistoryPhoneUtil.setLastConnectDevice(connected.device)
     }
     const last = HistoryPhoneUtil.getLastConnectDevice(device.deviceType)
     const remembered = last && Object.keys(last).length ? last : device
     HistoryPhoneUtil.setLastConnectDevice({ ...remembered, autoConnect })
-    setTimeout(() => ConnectionStore.setCurrentShowDevice(device.deviceType, null), AUTO_CONNECT_TIMES.forgetting)
+    setTimeout(() => {
+      const other = MobileDeviceManager.getMobileDevice({ deviceType: device.deviceType })
+      ConnectionStore.setCurrentShowDevice(device.deviceType, other?.device ?? null)
+    }, AUTO_CONNECT_TIMES.forgetting)
   }
 }
 

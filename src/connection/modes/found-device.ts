@@ -3,7 +3,6 @@
  * it: the service brings the device onto a network that this computer reaches, and the connect procedure does the rest.
  */
 import { errorText } from '@/base/common/error-text'
-import { sleep } from '@/base/common/sleep'
 import { deepCopy } from '@/base/deep-copy'
 import type { DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
@@ -16,20 +15,17 @@ import { ConnectionStore } from '../connection-store'
 import { isOtherDeviceOverBle, MobileDeviceManager } from '../device/device-registry'
 import { logFrom, statisticalLog } from '../log'
 import { MobileDevice } from '../device/mobile-device'
+import { replaceDevice } from '../device/replace-device'
 import { createConnectionId, generatorToken } from '@/base/random'
 import { WebsocketManager } from '../attempt/websocket-manager'
 import { beginAttempt, isAttemptRunning } from './attempt'
 import type { ServiceAnswer } from './connect-service'
 import { ConnectionStrategy } from './connection-strategy'
 
-/** In ms. */
-export const FOUND_DEVICE_TIMES = {
-  /** How long the connected device needs to leave before another of its type can connect. */
-  replacing: 1500,
-}
-
 export interface ConnectRequest {
   device: FoundDevice
+  /** The connected device that has to go; null for none. If left out, the mode decides. */
+  replaced?: MobileDevice | null
   /** The user didn't ask for this attempt, so it shows no dialog. */
   isSilenceConnect?: boolean
   autoConnect?: boolean
@@ -40,7 +36,7 @@ export interface LinkMode {
   connectFlag: CONNECT_MODE.BLE | CONNECT_MODE.WLAN
   /** The device's id in the list in which it was found. */
   deviceId: string
-  /** Set for devices of the same account. A connected device of the same type is then left to the connect procedure. */
+  /** Set for devices of the same account. They replace no connected device by themselves. */
   isPreConnect?: boolean
   /** Asks the service to link the device. The answer's data is the device's address. */
   link(connectionId: string): Promise<ServiceAnswer | undefined>
@@ -67,10 +63,10 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   noteTime(mode, 'start')
 
   if (isAttemptRunning()) return otherIsRunning()
-  if (!mode.isPreConnect) {
-    if (!(await makeRoom(deviceType, isAutomatic))) return new ConnectionErrorFO(SameTypeConnected)
-    // Another attempt may have started while the connected device went.
-    if (isAttemptRunning()) return otherIsRunning()
+  const ofSameType = mode.isPreConnect ? [] : connectedOfType(deviceType)
+  if (ofSameType.length && isAutomatic) {
+    log('already connected, cancel auto connect')
+    return new ConnectionErrorFO(SameTypeConnected)
   }
 
   const record = { ...readyRecord(mode, device, deviceType), connectionId: createConnectionId(), autoConnect }
@@ -83,6 +79,11 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
     isSilenceConnect,
   })
   attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
+  // With two devices of the type, the connect procedure asks which one goes.
+  const onlyOne = ofSameType.length === 1 ? ofSameType[0] : undefined
+  // The attempt has begun, so no other device can take the place that becomes free.
+  await replaceDevice(request.replaced === undefined ? onlyOne : request.replaced)
+  if (signal.aborted) return nobodyWaits()
   let answer: ServiceAnswer | undefined
   noteTime(mode, 'node0')
   try {
@@ -115,20 +116,8 @@ function nobodyWaits() {
   return new ConnectionErrorFO(AlreadyCancelConnect)
 }
 
-/** Disconnects the device of the same type when the user picks another. An automatic attempt never does. */
-async function makeRoom(deviceType: DeviceType, isAutomatic: boolean): Promise<boolean> {
-  const connected = MobileDeviceManager.getMobileDevice({ deviceType })
-  if (!connected) return true
-  if (isAutomatic) {
-    log('already connected, cancel auto connect')
-    return false
-  }
-  connected.disconnect()
-  await sleep(FOUND_DEVICE_TIMES.replacing)
-  // Another device may have connected automatically while this one was leaving.
-  const next = MobileDeviceManager.getMobileDevice({ deviceType })
-  return !next || next === connected || makeRoom(deviceType, isAutomatic)
-}
+const connectedOfType = (deviceType: DeviceType) =>
+  MobileDeviceManager.getAllDevices().filter(({ device }) => device.deviceType === deviceType)
 
 function readyRecord({ connectFlag, deviceId, isPreConnect }: LinkMode, device: FoundDevice, deviceType: DeviceType) {
   const entry = isPreConnect ? { pre: device } : connectFlag === CONNECT_MODE.BLE ? { ble: device } : { wlan: device }

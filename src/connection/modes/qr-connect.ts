@@ -19,13 +19,13 @@ import { useCommonStore } from '@/state/common-store'
 import { getLoginAccount } from '../services/account'
 import { OsUtil } from '../services/computer'
 import type { CommonInfo } from '../dialog/connection-modal'
-import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { createConnectionId, generatorToken } from '@/base/random'
 import { maskAccount } from './ble-mode'
 import { ConnectionStrategy } from './connection-strategy'
 import { useCodeOnScreen } from './qr-on-screen'
 import { connectReachedDevice } from './reached-device'
+import { replacedByScan } from './scan-choice'
 import { GatewayError, gatewayUrl, getScanSid, waitingScanGetPhone, type ScanningPhone } from './scan-gateway'
 
 /** In ms. */
@@ -186,19 +186,12 @@ export function QrcodeConnectMixin(view: QrcodeView) {
       mobileDeviceName: phone.deviceName ?? '',
       quorAccount: maskAccount(phone.userName),
     } satisfies DeviceRecord
-    closeReplacedDevice()
     connectReachedDevice(record, {
+      replaced: replacedByScan(),
       token: codeInfo.token,
       connectType: isWeb ? 'web' : 'pc',
       isNeedAutoKMCS: view.commonInfo?.()?.isNeedAutoKMCS,
     }).catch((result) => log('connectByScanCode', `${result}`))
-  }
-
-  /** The user has chosen which connected device the scanning one replaces. */
-  function closeReplacedDevice() {
-    const chosen = store.disconnectDevice?.connectionId
-    const replaced = MobileDeviceManager.getConnectDeviceList().find(({ connectionId }) => connectionId === chosen)
-    replaced?.giveWay()
   }
 
   function setComponentIsShow(isShown: boolean) {

@@ -5,6 +5,7 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import type { ConnectionErrorFO } from '../attempt/connection-result'
 import { MobileDevice } from '../device/mobile-device'
+import { replaceDevice } from '../device/replace-device'
 import { generatorToken } from '@/base/random'
 import { WebsocketManager, type ConnectDeviceOptions } from '../attempt/websocket-manager'
 import { beginAttempt } from './attempt'
@@ -13,13 +14,15 @@ import { ConnectionStrategy } from './connection-strategy'
 export type ReachedRecord = DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag' | 'ip'>>
 
 interface ReachedOptions extends Partial<ConnectDeviceOptions> {
+  /** The connected device whose place the phone takes. */
+  replaced?: MobileDevice | null
   isNeedAutoKMCS?: boolean
 }
 
 /** Resolves when the phone is connected, and rejects with the kind of failure. Shows the result to the user itself. */
 export async function connectReachedDevice(
   record: ReachedRecord,
-  { isNeedAutoKMCS, ...options }: ReachedOptions = {},
+  { replaced, isNeedAutoKMCS, ...options }: ReachedOptions = {},
 ): Promise<ConnectionErrorFO> {
   const { connectionId, connectFlag, ip, mobileDeviceName, quorAccount } = record
   // Created before the attempt begins, because after that only the connect procedure can end the attempt.
@@ -30,6 +33,7 @@ export async function connectReachedDevice(
   const attempts = ConnectBuryingPoint.getInstance()
   attempts.setPcDeviceId(ConnectionStrategy.getInstance().moduleStatus.pcDeviceId)
   attempts.setPhoneIp(ip)
+  await replaceDevice(replaced)
   return WebsocketManager.getInstance().connect_device2({
     connectionId,
     token: generatorToken(),

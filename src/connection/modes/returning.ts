@@ -44,6 +44,8 @@ interface Tally {
 interface Absence {
   deviceType: string | undefined
   search: AbortController
+  /** The ids of the devices that stayed connected. */
+  neighbours: (string | undefined)[]
 }
 
 const pauseAfter = ({ failures }: Tally) => RETURNING_TIMES.next[failures] ?? RETURNING_TIMES.next.at(-1)!
@@ -66,15 +68,18 @@ export function bringDevicesBack(): () => void {
   const stops = [
     eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ mobileDeviceId, deviceType }) => {
       if (absences.has(mobileDeviceId)) return endSearch(mobileDeviceId)
-      // A device that wasn't away has taken the place of those of its type that are.
-      for (const [id, absence] of absences) if (absence.deviceType === deviceType) endSearch(id)
+      // A newcomer has taken the place of those of its type that are away. A neighbour has only changed its link.
+      for (const [id, { deviceType: type, neighbours }] of absences) {
+        if (type === deviceType && !neighbours.includes(mobileDeviceId)) endSearch(id)
+      }
     }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
       const { mobileDeviceId: id, deviceType } = left
       if (!left.lastSuccessTime || left.haveSendCloseFalg) return
       endSearch(id)
       const search = new AbortController()
-      absences.set(id, { deviceType, search })
+      const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => device.mobileDeviceId)
+      absences.set(id, { deviceType, search, neighbours })
       const isBrief = Date.now() - left.lastSuccessTime < RETURNING_TIMES.lasting
       const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
       tallies.set(id, tally)

@@ -2,7 +2,6 @@
  * `ScanToUSB`: the pieces by which a phone's connection moves from the network to the cable, and back to the network when
  * the cable goes.
  */
-import { sleep } from '@/base/common/sleep'
 import { $message } from '@/ui-kit/feedback/message'
 import { errorText } from '@/base/common/error-text'
 import { settings } from '@/base/common/settings'
@@ -16,20 +15,11 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { MobileDevice } from '../device/mobile-device'
+import { createConnectionId } from '@/base/random'
+import { ConnectionErrorCodeFO, ConnectionErrorFO } from '../attempt/connection-result'
 import { WebsocketManager } from '../attempt/websocket-manager'
-import { isAttemptRunning } from './attempt'
+import { untilFree } from './attempt'
 import { getBluetoothAddressByADB, isTheGivenIpTheSameWithADB } from './usb-questions'
-
-export const SCAN_TO_USB_TIMES = {
-  /** In ms. */
-  leaving: 500,
-}
-/** How many times to wait for the old USB connection to end. */
-const MAX_WAITS = 6
-
-// Fixed for this way of connecting: there is no attempt record and no scanned code to take them from.
-const NEW_DEVICE_ID = '6662878'
-const CONNECTION_ID = '598517'
 
 /** Stands for the address of a device that has none. */
 const NO_ADDRESS = 'empty ip'
@@ -63,9 +53,10 @@ export class ScanToUSB {
     return device.bleIdOrignal === (await getBluetoothAddressByADB(id))
   }
 
-  /** With the flag the phone is told that its connection is only moving to USB. */
+  /** Resolves once the device has gone. With the flag it is told that its connection is only moving to USB. */
   async disconnectDeviceBySilence(mobileDevice: MobileDevice, isScanToUsb = false) {
     mobileDevice.disconnect(isScanToUsb)
+    await mobileDevice.ended
   }
 
   currentScanConnctionStateSave(record: DeviceRecord): true {
@@ -73,53 +64,61 @@ export class ScanToUSB {
     return true
   }
 
-  /** After the cable is pulled, resumes the network connection that USB had replaced. True on success. */
+  /**
+   * After the cable is pulled, resumes the network connection that USB had replaced. Whatever else is being connected
+   * comes first. False when the device is still away at the end.
+   */
   async ReConnectByScanInfo(left: DeviceRecord): Promise<boolean> {
     if (left.connectFlag !== CONNECT_MODE.USB || !left.currentUsbIsSwitchByScanFlag) return false
-    // The cable may be back by now, and the phone already connecting through it.
-    if (!(await hasLeft(left.device_id)) || isAttemptRunning()) return false
-    const mobileDevice = new MobileDevice(NEW_DEVICE_ID)
-    // Not the store's `phoneReadytoConnect`: that is the device that was connected last, perhaps another one.
-    mobileDevice.device = { ...deepCopy(left.scanDeviceInfo), currentScanIsSwitchByUsbFlag: true }
-    const ip = left.scanDeviceInfo?.ip ?? ''
-    try {
-      await WebsocketManager.getInstance().connect_device2({
-        connectionId: CONNECTION_ID,
-        token: settings.switchToScanToken,
-        mobileDeviceIp: ip,
-        connectFlag: CONNECT_MODE.SCAN,
-        connectType: 'pc',
-        deviceName: mobileDevice.device.mobileDeviceName ?? '',
-        quorAccount: mobileDevice.device.quorAccount ?? '',
-        mobileDevice,
-        switchUsbToScan: true,
-        isSilenceConnect: true,
-      })
-    } catch (error) {
-      log('ReConnectByScanInfo', errorText(error))
-      // If the cable was out for a moment only, the phone reconnects through it anyway.
-      if (!lookUp('deviceManager/attachedSince', left.adb_serial_id ?? '')) {
-        $message.error(t('home.switch-failed-connect-again'))
+    for (;;) {
+      await untilFree()
+      // The cable may be back by now, or another device in the place that was free.
+      if (MobileDeviceManager.getMobileDeviceById(left.mobileDeviceId)) return true
+      if (!MobileDeviceManager.hasRoom()) return false
+      try {
+        await returnToNetwork(left)
+        return true
+      } catch (error) {
+        log('ReConnectByScanInfo', errorText(error))
+        if (isOvertaken(error)) continue
+        // If the cable was out for a moment only, the phone reconnects through it anyway.
+        if (!lookUp('deviceManager/attachedSince', left.adb_serial_id ?? '')) {
+          $message.error(t('home.switch-failed-connect-again'))
+        }
+        return false
       }
-      return false
     }
-    mobileDevice.quorScreenServer.sendMsg('ReConnected', {
-      ip,
-      port: ConnectionConstants.mirrorServcerPort,
-      connectedFlag: mobileDevice.device.connectFlag,
-    })
-    return true
   }
+}
+
+const isOvertaken = (error: unknown) =>
+  error instanceof ConnectionErrorFO && error.code === ConnectionErrorCodeFO.AlreadyCancelConnect
+
+async function returnToNetwork({ scanDeviceInfo, mirrorScreenPort }: DeviceRecord) {
+  const connectionId = createConnectionId()
+  const mobileDevice = new MobileDevice(connectionId)
+  // Not the store's `phoneReadytoConnect`: that is the device that was connected last, perhaps another one.
+  mobileDevice.device = { ...deepCopy(scanDeviceInfo), mirrorScreenPort, currentScanIsSwitchByUsbFlag: true }
+  const ip = scanDeviceInfo?.ip ?? ''
+  await WebsocketManager.getInstance().connect_device2({
+    connectionId,
+    token: settings.switchToScanToken,
+    mobileDeviceIp: ip,
+    connectFlag: CONNECT_MODE.SCAN,
+    connectType: 'pc',
+    deviceName: mobileDevice.device.mobileDeviceName ?? '',
+    quorAccount: mobileDevice.device.quorAccount ?? '',
+    mobileDevice,
+    switchUsbToScan: true,
+    isSilenceConnect: true,
+  })
+  mobileDevice.quorScreenServer.sendMsg('ReConnected', {
+    ip,
+    port: ConnectionConstants.mirrorServcerPort,
+    connectedFlag: mobileDevice.device.connectFlag,
+  })
 }
 
 async function isSame({ id }: AdbDeviceEntry, { device }: MobileDevice): Promise<boolean> {
   return (await isTheGivenIpTheSameWithADB(id, device.ip || NO_ADDRESS)) === true
-}
-
-async function hasLeft(mobileDeviceId: string | undefined): Promise<boolean> {
-  for (let waits = 0; MobileDeviceManager.getMobileDeviceById(mobileDeviceId); waits++) {
-    if (waits === MAX_WAITS) return false
-    await sleep(SCAN_TO_USB_TIMES.leaving)
-  }
-  return true
 }

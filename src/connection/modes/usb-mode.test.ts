@@ -11,13 +11,12 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MODAL_PAGE } from '../dialog/modal-pages'
 import { bringDevicesBack } from './returning'
-import { SCAN_TO_USB_TIMES, ScanToUSB } from './scan-to-usb'
+import { ScanToUSB } from './scan-to-usb'
 import { mainProcess, shownPage, startGround, tellPage, type Ground } from '../testing/ground'
 import { USB_TIMES, UsbMode } from './usb-mode'
 import { LocalNetWorkMode } from './wlan-mode'
 
 Object.assign(USB_TIMES, { reconnecting: 5 })
-Object.assign(SCAN_TO_USB_TIMES, { leaving: 5 })
 const toast = vi.fn()
 vi.spyOn($message, 'error').mockImplementation(toast)
 

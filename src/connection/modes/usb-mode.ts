@@ -21,6 +21,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { deviceWord } from '../dialog/failure-prompts'
 import { logFrom } from '../log'
 import { MobileDevice } from '../device/mobile-device'
+import { replaceDevice } from '../device/replace-device'
 import { quorSeverHttpRequest } from '../services/mtp-service'
 import { createConnectionId, generatorToken } from '@/base/random'
 import { WebsocketManager } from '../attempt/websocket-manager'
@@ -41,6 +42,13 @@ const isTold = (message: string) => TOLD.has(message) || message.startsWith('Not
 const REASONS: Partial<Record<string, TextKey>> = {
   NO_BROLANE: 'home.shou-ji-duan-tuo-lan-wei-an-zhuang',
   USER_CACEL_AUTH: 'home.dui-fang-yi-qu-xiao-lian-jie',
+}
+
+interface UsbOptions {
+  /** The connected device whose place the attached one takes. */
+  replaced?: MobileDevice | null
+  /** Without dialogs. */
+  isSilent?: boolean
 }
 
 type Type = DeviceType.PHONE | DeviceType.PAD
@@ -74,18 +82,23 @@ export class UsbMode {
   // Connecting.
 
   /** Brings the phone up over adb and connects it. It shows its failures itself. */
-  async usb_connect_device(entry: AdbDeviceEntry, _connected?: MobileDevice | null, count = 1, isSilent = false) {
-    log('usb_connect_device', `[start-connect-begintime]$${entry.id} count: ${count}`)
-    await this.#connectUnlocked(entry, await hasScreenLocked(entry.id), isSilent)
+  async usb_connect_device(entry: AdbDeviceEntry, options?: UsbOptions) {
+    log('usb_connect_device', `[start-connect-begintime]$${entry.id}`)
+    await this.#connectUnlocked(entry, await hasScreenLocked(entry.id), options)
   }
 
-  async #connectUnlocked(entry: AdbDeviceEntry, isLocked: boolean, isSilent = false) {
-    if (isLocked) return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
+  async #connectUnlocked(entry: AdbDeviceEntry, isLocked: boolean, { replaced, isSilent = false }: UsbOptions = {}) {
+    if (isLocked) {
+      await replaceDevice(replaced)
+      return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
+    }
     if (isWeb || isBusy('usb_connect_device')) return
     const record = readyRecord(entry, THIS_COMPUTER)
     const signal = beginAttempt({ record, isSilenceConnect: isSilent })
     const token = generatorToken()
     const { connectionId } = record
+    await replaceDevice(replaced)
+    if (signal.aborted) return log('usb_connect_device', 'connect nothingness')
     try {
       await invoke('deviceManager/startConnect', { device: entry, token, account: getLoginAccount(), connectionId })
     } catch (failure) {
@@ -96,18 +109,18 @@ export class UsbMode {
   }
 
   /** Connects a phone that the connect service has brought up. */
-  async usb_connect_to_phone(entry: AdbDeviceEntry, _connected?: MobileDevice | null, count = 1, isSilent = false) {
-    log('usb_connect_to_phone', `[start-connect-begintime]$${entry.id} count: ${count}`)
+  async usb_connect_to_phone(entry: AdbDeviceEntry, { isSilent = false }: Pick<UsbOptions, 'isSilent'> = {}) {
+    log('usb_connect_to_phone', `[start-connect-begintime]$${entry.id}`)
     if (isWeb || isBusy('usb_connect_to_phone')) return
     const record = readyRecord(entry, entry.ip || THIS_COMPUTER)
     const signal = beginAttempt({ record, isSilenceConnect: isSilent })
     await connectOverUsb(entry, { record, token: generatorToken(), signal, isSilent })
   }
 
-  async reconnectUSB(entry: AdbDeviceEntry, connected?: MobileDevice | null) {
+  async reconnectUSB(entry: AdbDeviceEntry) {
     await sleep(USB_TIMES.reconnecting)
     if (MobileDeviceManager.getAllDevices().some(({ device }) => device.adb_serial_id === entry.id)) return
-    if (this.isDeivceInAdbDeviceList(entry.id)) return this.usb_connect_device(entry, connected, 2)
+    if (this.isDeivceInAdbDeviceList(entry.id)) return this.usb_connect_device(entry)
     logFrom('usb-mode', 'reconnectUSB')('reconnect not found device')
   }
 

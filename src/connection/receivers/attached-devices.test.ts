@@ -1,6 +1,7 @@
 // @vitest-environment node
 /** Phones that are plugged in are connected once, and those that were connected over the network move to the cable. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
@@ -126,6 +127,26 @@ test('the connect service, too, tells of a phone that has come to the cable', as
   expect([connected(), bringUps(), isPrompted()]).toEqual([[['phone', 'USB']], 0, false])
 })
 
+test('of two phones in the network, only the one that has come to the cable moves', async () => {
+  const other = await startPhone({ host: '127.0.0.22', port: phone.port, facts: { mobileDeviceId: 'other' } })
+  const first = await connectOverNetwork(phone)
+  await connectOverNetwork(other)
+  tellPage(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, {
+    id: 'OTHER',
+    type: 'phone',
+    brand: 'quor',
+    ip: other.host,
+  })
+  await vi.waitFor(() => expect(mirrored).toHaveBeenCalled())
+  const devices = MobileDeviceManager.getAllDevices()
+  expect(devices.map(({ device }) => [device.ip, device.connectFlag])).toEqual([
+    [phone.host, 'WLAN'],
+    [other.host, 'USB'],
+  ])
+  expect([devices[0], devices[1]!.device.scanDeviceInfo?.mobileDeviceId]).toEqual([first, 'other'])
+  await other.close()
+})
+
 test('another phone than the connected one is connected beside it', async () => {
   await connectOverNetwork(phone)
   const other = await startPhone({ host: '127.0.0.22', port: phone.port, facts: { mobileDeviceId: 'other' } })
@@ -168,20 +189,54 @@ test('of a phone and a tablet that are plugged in together, only one joins a con
   await other.close()
 })
 
-test('a phone goes back to the network as itself, though a tablet has connected since', async () => {
-  await connectOverNetwork(phone)
-  plugIn(phone)
-  const byCable = () => MobileDeviceManager.getConnectMobileDevice()?.device
+/** Connects the device over the network, and moves it to the cable. */
+async function moveToCable(moving: StandInPhone) {
+  await connectOverNetwork(moving)
+  plugIn(moving)
+  const { deviceType } = moving.facts
+  const byCable = () => MobileDeviceManager.getMobileDevice({ deviceType })?.device
   await vi.waitFor(() => expect(byCable()?.scanDeviceInfo).toBeDefined())
-  const left = byCable()!
-  plugIn(pad)
-  await vi.waitFor(() => expect(connected()).toHaveLength(2))
+}
 
+/** What becomes of each device whose cable is pulled. */
+function followPulledOut() {
+  const outcomes: Promise<boolean>[] = []
+  const stop = eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) =>
+    outcomes.push(ScanToUSB.getInstance().ReConnectByScanInfo(left)),
+  )
+  return { outcomes, stop }
+}
+
+test('two devices that lose their cables at one moment go back to the network, each as itself', async () => {
+  await moveToCable(phone)
+  await moveToCable(pad)
+  const { outcomes, stop } = followPulledOut()
   pullOut(phone)
-  expect(await ScanToUSB.getInstance().ReConnectByScanInfo(left)).toBe(true)
-  await settle()
+  pullOut(pad)
+  await vi.waitFor(() => expect(outcomes).toHaveLength(2))
+  expect(await Promise.all(outcomes)).toEqual([true, true])
+  stop()
   expect(connected()).toEqual([
     ['phone', 'SCAN'],
-    ['pad', 'USB'],
+    ['pad', 'SCAN'],
+  ])
+  const devices = MobileDeviceManager.getAllDevices()
+  expect(new Set(devices.map(({ connectionId }) => connectionId)).size).toBe(2)
+  expect(new Set(devices.map(({ device }) => device.mirrorScreenPort)).size).toBe(2)
+})
+
+test('a phone whose cable is pulled while a tablet is being connected comes back after it', async () => {
+  await moveToCable(phone)
+  const { outcomes, stop } = followPulledOut()
+  pad.behaviour.delay = 50
+  tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, { phoneIp: [pad.host], deviceType: 'pad' })
+  pullOut(phone)
+  await vi.waitFor(() => expect(outcomes).toHaveLength(1))
+  expect(connected()).toEqual([])
+  expect(await outcomes[0]).toBe(true)
+  stop()
+  expect(connected()).toEqual([
+    ['phone', 'SCAN'],
+    ['pad', 'SCAN'],
   ])
 })

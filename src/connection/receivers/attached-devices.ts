@@ -65,10 +65,7 @@ async function attach(entry: AdbDeviceEntry | undefined) {
 
   const overNetwork = MobileDeviceManager.getAllDevices().filter(isOverNetwork)
   const same = await ScanToUSB.getInstance().findSameDevice(entry, overNetwork)
-  if (same) {
-    ConnectionStore.resetDoubleDeviceButtonType()
-    return samePhoneToUsb(same, entry)
-  }
+  if (same) return samePhoneToUsb(same, entry)
   if (!MobileDeviceManager.hasRoom()) return log(`${entry.id} is none of the two connected devices`)
   const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
   if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')
@@ -90,9 +87,21 @@ async function connectInTurn(entry: AdbDeviceEntry, current: MobileDevice | unde
 
 /** The connect service has found a phone at the cable that it had connected over the network. */
 async function takeReconnectedDevice(entry: AdbDeviceEntry) {
-  ConnectionStore.adb_devices_list([entry])
-  const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
+  const others = ConnectionStore.get_adb_devices_list().filter(({ id }) => id !== entry.id)
+  ConnectionStore.adb_devices_list([...others, entry])
   if (isConnecting()) return log('alreay have device in connecting')
-  if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')
-  if (current && isOverNetwork(current)) await reconnectedPhoneToUsb(current, entry)
+  if (connectedByCable(entry)) return log('alreay have usb device in connected')
+  const returned = await findReturned(entry)
+  if (returned) await reconnectedPhoneToUsb(returned, entry)
+  else log(`${entry.id} is not connected over the network`)
+}
+
+/** Two devices of one type may be connected. What can't be asked over adb is known by its address. */
+async function findReturned(entry: AdbDeviceEntry): Promise<MobileDevice | undefined> {
+  const possible = MobileDeviceManager.getAllDevices().filter(
+    (connected) => connected.device.deviceType === entry.type && isOverNetwork(connected),
+  )
+  const same = await ScanToUSB.getInstance().findSameDevice(entry, possible)
+  const atAddress = possible.find(({ device }) => device.ip === entry.ip)
+  return same ?? atAddress ?? (possible.length === 1 ? possible[0] : undefined)
 }

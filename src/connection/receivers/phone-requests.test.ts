@@ -6,12 +6,13 @@ import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { startConnectService } from '../../../stand-ins/connect-service'
 import type { StandInConnectService } from '../../../stand-ins/connect-service/service'
-import type { StandInPhone } from '../../../stand-ins/phone'
+import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
-import { DEVICE_TIMES } from '../device/mobile-device'
+import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { stopNetworkShare } from '../services/connect-service-notices'
+import { chooseForScan, forgetScanChoice } from '../modes/scan-choice'
 import { endDevices, startDevices, startPage, tellPage, toldOn } from '../testing/computer'
 
 startPage()
@@ -113,6 +114,48 @@ test('a phone that scans the code takes the place of the connected one', async (
     quorAccount: '138****000',
   })
 })
+
+const second = () => MobileDeviceManager.getAllDevices()[1]
+
+/** The numbers stand for the devices: a phone, the tablet, and two more phones, of which the last one scans the code. */
+test.each([
+  ['the second phone', [0, 2], () => chooseForScan(second()), [0, 3]],
+  ['the tablet', [0, 1], () => chooseForScan(second()), [0, 3]],
+  ['none', [0], () => chooseForScan(), [0, 3]],
+  ['one that has gone since', [0], () => chooseForScan(new MobileDevice('gone')), [0, 3]],
+  ['one of two phones where the user was not asked', [0, 2], forgetScanChoice, [2, 3]],
+])(
+  'a scanning phone replaces the device that the user has named, and no other: %s',
+  async (_, before, choose, after) => {
+    const facts = (mobileDeviceId: string) => ({ mobileDeviceId, mobileDeviceName: mobileDeviceId })
+    const others = await Promise.all([
+      startPhone({ host: '127.0.0.4', port: phone.port, facts: facts('T2') }),
+      startPhone({ host: '127.0.0.5', port: phone.port, facts: facts('T3') }),
+    ])
+    const hosts = [phone, pad, ...others].map(({ host }) => host)
+    const scan = (index: number) => {
+      const deviceType = index === 1 ? 'pad' : 'phone'
+      tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, {
+        phoneIp: [hosts[index]!],
+        deviceType,
+        connectionId: `${index}`,
+      })
+    }
+    chooseForScan()
+    for (const [at, index] of before.entries()) {
+      scan(index)
+      await vi.waitFor(() => expect(connected()).toHaveLength(at + 1))
+    }
+
+    choose()
+    scan(3)
+    // A slow phone calls again.
+    scan(3)
+    await vi.waitFor(() => expect(connected().map(({ ip }) => ip)).toEqual(after.map((index) => hosts[index])))
+    forgetScanChoice()
+    await endDevices(others)
+  },
+)
 
 test('another program hears why its device is not connected', async () => {
   tellPage(ConnectionRendererEvent.CONNECT_DEVICE, { eventId: 'e1', deviceId: 'unknown' })

@@ -1,19 +1,19 @@
 /** Connects phones that ask for it: by an NFC tap, by scanning this computer's QR code, or through another program. */
 import { errorText } from '@/base/common/error-text'
-import { sleep } from '@/base/common/sleep'
 import { send } from '@/platform/channels'
 import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import { ConnectionRendererEvent, type ConnectionRequest, type QrCodeRequest } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { reportNfcConnectResult } from '../services/connect-service-notices'
+import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { isAttemptRunning, isConnecting } from '../modes/attempt'
 import { maskAccount } from '../modes/ble-mode'
-import { FOUND_DEVICE_TIMES } from '../modes/found-device'
 import { PreConnectMode } from '../modes/pre-connect-mode'
 import { connectReachedDevice } from '../modes/reached-device'
+import { replacedByScan } from '../modes/scan-choice'
 import { createConnectionId } from '@/base/random'
 import { receive } from './receive'
 
@@ -73,16 +73,13 @@ async function connectCallingPhone(request: ConnectionRequest) {
   await reportNfcConnectResult(0, connSeq)
 }
 
-/** The scanning phone takes the place of the connected one. */
 async function connectScanningPhone(request: QrCodeRequest) {
   const { deviceName = '', phoneIp: [ip = ''] = [] } = request
   log(JSON.stringify(request))
+  if (isUnderWay(request.connectionId)) return log('the phone has called already')
   const deviceType = typeOf(request.deviceType)
-  // Another device may connect automatically while one is leaving.
-  for (let connected; (connected = MobileDeviceManager.getMobileDevice({ deviceType }));) {
-    connected.giveWay()
-    await sleep(FOUND_DEVICE_TIMES.replacing)
-  }
+  const chosen = replacedByScan()
+  const replaced = chosen === undefined ? usuallyReplaced(deviceType, ip) : chosen
   const record = {
     connectionId: request.connectionId || createConnectionId(),
     deviceType,
@@ -94,7 +91,20 @@ async function connectScanningPhone(request: QrCodeRequest) {
     quorAccount: maskAccount(request.quorAccount),
   }
   // `connectReachedDevice` shows its own failures.
-  await connectReachedDevice(record).catch((result) => log(`${result}`))
+  await connectReachedDevice(record, { replaced }).catch((result) => log(`${result}`))
+}
+
+/** A slow phone calls again, and the cloud may have told of its scan before. */
+function isUnderWay(connectionId: string | undefined): boolean {
+  if (!connectionId) return false
+  const ids = MobileDeviceManager.getAllDevices().map((connected) => connected.connectionId)
+  return [...ids, ConnectBuryingPoint.getInstance().getConnectId()].includes(connectionId)
+}
+
+/** Where the user wasn't asked, a device of the same type goes. A phone that is connected already takes its own place. */
+function usuallyReplaced(deviceType: DeviceType, ip: string) {
+  const itself = MobileDeviceManager.getAllDevices().find(({ device }) => device.ip === ip)
+  return itself ?? MobileDeviceManager.getMobileDevice({ deviceType })
 }
 
 async function connectById({ eventId, deviceId }: { eventId: string; deviceId: string }) {

@@ -13,12 +13,12 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
+import { untilFree } from '../modes/attempt'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
 
-/** The intervals at which the connected devices are checked, in ms. */
-export const SWITCH_TIMES = { leaving: 100, coming: 500 }
-const LOOKS_FOR_LEAVING = 30
+/** The interval at which the connected devices are checked, in ms. */
+export const SWITCH_TIMES = { coming: 500 }
 const LOOKS_FOR_COMING = 20
 
 const THIS_COMPUTER = '127.0.0.1'
@@ -34,15 +34,14 @@ export const connectedByCable = ({ id }: AdbDeviceEntry): MobileDevice | undefin
 /** Called by the connection dialog, too, when the device that the user adds is the connected phone itself. */
 export async function samePhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
   const usb = UsbMode.getInstance()
-  await switchOver(connected, entry, THIS_COMPUTER, () => usb.usb_connect_device(entry, connected, 1, true))
+  await switchOver(connected, entry, THIS_COMPUTER, () => usb.usb_connect_device(entry, { isSilent: true }))
 }
 
 /** The connect service has brought the phone up already. */
 export async function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
   const usb = UsbMode.getInstance()
-  const isThere = await switchOver(connected, entry, entry.ip || THIS_COMPUTER, () =>
-    usb.usb_connect_to_phone(entry, connected, 1, true),
-  )
+  const connect = () => usb.usb_connect_to_phone(entry, { isSilent: true })
+  const isThere = await switchOver(connected, entry, entry.ip || THIS_COMPUTER, connect)
   if (!isThere) $message.error(t('home.switch-failed-connect-again'))
 }
 
@@ -60,26 +59,24 @@ async function switchOver(
   ConnectionStore.phoneReadytoConnect(device)
   device.inSwitchingScanToUsb = true
   await ScanToUSB.getInstance().disconnectDeviceBySilence(connected, true)
-  const hasLeft = () => !MobileDeviceManager.getAllDevices().includes(connected)
-  if (!(await comesTrue(hasLeft, LOOKS_FOR_LEAVING, SWITCH_TIMES.leaving))) {
-    log('wait scan mobileDevice disconnect failed ')
-    return true
-  }
+  // While the phone was leaving, another device may have begun to connect.
+  await untilFree()
   await connect()
   device.inSwitchingScanToUsb = false
-  const hasCome = () => connectedByCable(entry) !== undefined
-  if (!(await comesTrue(hasCome, LOOKS_FOR_COMING, SWITCH_TIMES.coming))) {
+  const moved = (await untilConnected(entry))?.device
+  if (!moved) {
     log('wait usb mobileDevice connected failed ')
     return false
   }
 
-  const { device: moved } = connectedByCable(entry)!
   // The phone may have reconnected over the network just after it left. Keep one connection, and report no disconnect.
   const isDouble = (other: MobileDevice) =>
     other.device !== moved && other.device.mobileDeviceId === moved.mobileDeviceId
   MobileDeviceManager.getAllDevices().find(isDouble)?.closeConnection(true)
-  Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })
-  ConnectionStore.setCurrentShowDevice(moved.deviceType, moved)
+  // The mirroring program keeps the port with which it was started.
+  const mirrorScreenPort = device.mirrorScreenPort ?? moved.mirrorScreenPort
+  Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true, mirrorScreenPort })
+  ConnectionStore.updateDevice(moved)
   connected.quorScreenServer.sendMsg('ReConnected', {
     ip,
     // Each USB device has its own block of ports, and mirroring uses the second.
@@ -89,7 +86,7 @@ async function switchOver(
   return true
 }
 
-async function comesTrue(isTrue: () => boolean, looks: number, pause: number): Promise<boolean> {
-  for (let look = 0; look < looks && !isTrue(); look++) await sleep(pause)
-  return isTrue()
+async function untilConnected(entry: AdbDeviceEntry): Promise<MobileDevice | undefined> {
+  for (let look = 0; look < LOOKS_FOR_COMING && !connectedByCable(entry); look++) await sleep(SWITCH_TIMES.coming)
+  return connectedByCable(entry)
 }

@@ -1,7 +1,7 @@
 /** What the local server and the prompt's window ask about devices at the cable, and what the MTP service sees there. */
 import { programFacts } from '@/base/program'
 import { send } from '@/platform/channels'
-import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
+import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import {
   ConnectionRendererEvent,
@@ -53,9 +53,8 @@ async function connectAttached({ deviceId, isFastConnect, deviceType }: UsbConne
   if (connectedByCable(entry)) return log('alreay have usb device in connected')
   if (isConnecting()) return log('alreay have device in connecting')
   if (!MobileDeviceManager.hasRoom()) return log('alreay have two devices in connected')
-  const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
   // Connect at once if the user is looking at the program; otherwise ask.
-  if (usb.getUSBGuideStatus() || usb.getIsBrolaneFront()) return usb.usb_connect_device(entry, current)
+  if (usb.getUSBGuideStatus() || usb.getIsBrolaneFront()) return usb.usb_connect_device(entry)
   usb.showUSBConnectPopup(entry)
 }
 
@@ -64,15 +63,16 @@ async function connectConfirmed(entry: AdbDeviceEntry | undefined) {
   log(`id: ${entry.id}`)
   if (connectedByCable(entry)) return log('alreay have usb device in connected')
   if (isConnecting()) return log('alreay have device in connecting')
-  await UsbMode.getInstance().usb_connect_to_phone(entry, MobileDeviceManager.getConnectMobileDevice())
+  await UsbMode.getInstance().usb_connect_to_phone(entry)
 }
 
 function tellConnected() {
-  const shown = [ConnectionStore.getCurrentShowPhone(), ConnectionStore.getCurrentShowPad()]
-  const isByCable = (record: DeviceRecord | null) => record?.connectFlag === CONNECT_MODE.USB
+  const connected = MobileDeviceManager.getAllDevices().map(({ device }) => device)
   send(ConnectionMainEvent.GET_CUR_CONNECTED_USB_INFO, {
     isBrolaneFront: Boolean(UsbMode.getInstance().getIsBrolaneFront()),
-    list: shown.filter(isByCable).map((record) => ({ id: record?.adb?.id, type: record?.deviceType })),
+    list: connected
+      .filter(({ connectFlag }) => connectFlag === CONNECT_MODE.USB)
+      .map(({ adb, deviceType }) => ({ id: adb?.id, type: deviceType })),
   })
 }
 

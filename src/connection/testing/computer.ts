@@ -17,7 +17,6 @@ import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { httpClient } from '../services/http-client'
 import { DEVICE_TIMES } from '../device/mobile-device'
-import { FOUND_DEVICE_TIMES } from '../modes/found-device'
 import { RETURNING_TIMES } from '../modes/returning'
 import { USB_TIMES } from '../modes/usb-mode'
 import { CONNECT_TIMES } from '../attempt/websocket-manager'
@@ -157,8 +156,7 @@ function joinMainProcess() {
 export function startPage() {
   Object.assign(DEVICE_TIMES, { heartbeat: 10, silence: 50, firstFrames: 5, closing: 20 })
   Object.assign(CONNECT_TIMES, { versionPause: 5 })
-  Object.assign(FOUND_DEVICE_TIMES, { replacing: 10 })
-  Object.assign(SWITCH_TIMES, { leaving: 5, coming: 5 })
+  Object.assign(SWITCH_TIMES, { coming: 5 })
   Object.assign(USB_TIMES, { reconnecting: 5 })
   Object.assign(RETURNING_TIMES, { first: 20, next: [50] })
   joinMainProcess()

@@ -21,7 +21,6 @@ import { DEVICE_TIMES } from '../device/mobile-device'
 import { CONNECT_TIMES } from '../attempt/websocket-manager'
 import { AUTO_CONNECT_TIMES } from '../modes/auto-connect-manager'
 import { analysisPreConnectDeviceListFailResason, type PreConnectEntry } from '../modes/fail-reasons'
-import { FOUND_DEVICE_TIMES } from '../modes/found-device'
 import { RETURNING_TIMES } from '../modes/returning'
 import { provideTestChannels } from './channels'
 
@@ -104,7 +103,6 @@ export async function startGround(facts?: PhoneOptions['facts']): Promise<Ground
   history.clear()
   Object.assign(CONNECT_TIMES, { versionPause: 10 })
   Object.assign(DEVICE_TIMES, { heartbeat: 20, silence: 100, firstFrames: 5, closing: 20 })
-  Object.assign(FOUND_DEVICE_TIMES, { replacing: 50 })
   Object.assign(AUTO_CONNECT_TIMES, { forgetting: 5 })
   Object.assign(RETURNING_TIMES, { first: 30, next: [100] })
 

@@ -17,7 +17,7 @@ export interface Interconnection {
 
 export const interconnectionKey: InjectionKey<Interconnection> = Symbol('interconnection')
 
-/** Two phones may be connected, of which the store shows the one that changed last. `chosenId` picks one of them. */
+/** Two phones may be connected, of which the store shows the one that connected last. `chosenId` picks one of them. */
 export function useKnownDevices(chosenId: Ref<string | undefined>) {
   const store = useCommonStore()
 

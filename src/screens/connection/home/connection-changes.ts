@@ -9,7 +9,7 @@ import { logFrom } from '@/connection/log'
 import { bringDevicesBack } from '@/connection/modes/returning'
 import { ScanToUSB } from '@/connection/modes/scan-to-usb'
 import type { DeviceRecord } from '@/protocol/common/device-record'
-import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { ConnectConfirm } from '../parts/connect-confirm'
 
@@ -38,11 +38,14 @@ export function useConnectionChanges() {
 
 /** Resumes the network connection of a phone whose cable was pulled. */
 async function returnToNetwork(device: DeviceRecord) {
-  const { connectFlag, currentUsbIsSwitchByScanFlag, haveSendCloseFalg } = device
+  const { connectFlag, currentUsbIsSwitchByScanFlag, haveSendCloseFalg, mobileDeviceId } = device
   const isPulledOut = connectFlag === CONNECT_MODE.USB && currentUsbIsSwitchByScanFlag && !haveSendCloseFalg
-  if (!isPulledOut || ConnectionStore.get_adb_devices_list(DeviceType.PHONE).length) return
+  if (!isPulledOut) return
   const isBack = await ScanToUSB.getInstance()
     .ReConnectByScanInfo(device)
     .catch((error) => logFrom('ConnectionHome', 'returnToNetwork')(errorText(error)))
-  if (!isBack) ConnectionModal.close()
+  // The dialog may be showing another device by now.
+  const { data } = ConnectionStore.getconnectionModal()
+  const shown = (data.device ?? data.phone) as DeviceRecord | undefined
+  if (!isBack && shown?.mobileDeviceId === mobileDeviceId) ConnectionModal.close()
 }

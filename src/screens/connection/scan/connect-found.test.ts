@@ -3,12 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { mainProcess, shownPage, startGround, tellPage, type Ground } from '@/connection/testing/ground'
+import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { $confirm, type ConfirmRequest } from '@/ui-kit/dialogs/confirm'
-import { REPLACE_TIMES } from '../parts/replace-device'
 import { connectAttached, connectFound } from './connect-found'
-
-Object.assign(REPLACE_TIMES, { leaving: 50 })
 
 let ground: Ground
 /** What the user is asked, and answers. */
@@ -44,6 +42,17 @@ test('another phone is connected only when the user lets the connected one go', 
   answer = 'connect'
   await connectFound(found(1))
   await vi.waitFor(() => expect(connected()).toEqual([['Stand-in T2', CONNECT_MODE.WLAN]]))
+})
+
+test('a third phone takes the place of the one that the question names, and of no other', async () => {
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: found(1).wlan, replaced: null })
+  const third = await ground.addPhone({ facts: { mobileDeviceId: 'T3', mobileDeviceName: 'Stand-in T3' } })
+  third.facts.baseInfo.phoneBleId = 'third'
+  await ground.service.phones.look()
+  answer = 'connect'
+  await connectFound(found(2))
+  expect(question?.content).toContain('Stand-in T1')
+  await vi.waitFor(() => expect(connected().map(([name]) => name)).toEqual(['Stand-in T2', 'Stand-in T3']))
 })
 
 test("a phone at a cable takes the connected one's place, which leaves first", async () => {

@@ -11,7 +11,6 @@ import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { $confirm } from '@/ui-kit/dialogs/confirm'
-import { disconnectAndWait } from '../parts/replace-device'
 import { runningAttempt, showWaitNotice } from '../parts/running-attempt'
 import { factsOf, typeOf, type FoundEntry } from './found-devices'
 
@@ -21,7 +20,7 @@ interface Choice {
   connectFlag: CONNECT_MODE
   /** Whether it is this very device that is connected. */
   isSame(record: DeviceRecord): boolean
-  /** Gets the connected device of the same type, if there is one. */
+  /** Gets the connected device whose place it takes, if the user has agreed to one. */
   connect(replaced?: MobileDevice): unknown
 }
 
@@ -32,11 +31,7 @@ export function connectAttached(row: AdbDeviceEntry) {
     deviceType: entry.type || DeviceType.PHONE,
     connectFlag: CONNECT_MODE.USB,
     isSame: ({ adb }) => adb?.id === entry.id,
-    async connect(replaced) {
-      // The other modes disconnect the replaced device themselves.
-      if (replaced && !(await disconnectAndWait(replaced))) return
-      await UsbMode.getInstance().usb_connect_device(entry)
-    },
+    connect: (replaced) => UsbMode.getInstance().usb_connect_device(entry, { replaced }),
   })
 }
 
@@ -48,13 +43,13 @@ export function connectFound(entry: FoundEntry) {
         ...choice,
         connectFlag: CONNECT_MODE.WLAN,
         isSame: ({ wlan }) => wlan?.deviceId === device.deviceId,
-        connect: () => LocalNetWorkMode.getInstance().doWlanConnect({ device }),
+        connect: (replaced) => LocalNetWorkMode.getInstance().doWlanConnect({ device, replaced }),
       })
     : connect({
         ...choice,
         connectFlag: CONNECT_MODE.BLE,
         isSame: ({ ble }) => ble?.id === device.id,
-        connect: () => BLEmode.getInstance().doBleConnect({ device }),
+        connect: (replaced) => BLEmode.getInstance().doBleConnect({ device, replaced }),
       })
 }
 
@@ -73,12 +68,10 @@ function connect(choice: Choice): unknown {
   const running = runningAttempt()
   if (running) return tellToWait(choice, running)
   const { deviceType, connectFlag } = choice
-  const connected = MobileDeviceManager.getMobileDevice({ deviceType })
-  if (!connected) return choice.connect()
-  if (connected.device.connectFlag === connectFlag && choice.isSame(connected.device)) {
-    return ConnectionModal.show_phone_connect_success({ deviceType }, connected.device)
-  }
-  return showSameTypeDeviceConnectedConfirm(choice, connected)
+  const ofSameType = MobileDeviceManager.getAllDevices().filter(({ device }) => device.deviceType === deviceType)
+  const same = ofSameType.find(({ device }) => device.connectFlag === connectFlag && choice.isSame(device))
+  if (same) return ConnectionModal.show_phone_connect_success({ deviceType }, same.device)
+  return ofSameType[0] ? showSameTypeDeviceConnectedConfirm(choice, ofSameType[0]) : choice.connect()
 }
 
 function tellToWait({ name, deviceType }: Choice, running: DeviceRecord) {

@@ -61,7 +61,7 @@ interface Retry {
   connect(): Promise<unknown>
 }
 
-/** How the device can be connected now, if it is still there. */
+/** How the device can be connected now, if it is still there. What it was to replace has gone already. */
 function findRetry({ connectFlag, isPreConnect, adb_serial_id = '', pre, ble, wlan }: DeviceRecord): Retry | undefined {
   const { bleDevices, localNetworkDevices, preConnectDevices } = useCommonStore()
   if (connectFlag === CONNECT_MODE.USB) {
@@ -74,10 +74,11 @@ function findRetry({ connectFlag, isPreConnect, adb_serial_id = '', pre, ble, wl
     return retryIn(linked, pre, (device) => PreConnectMode.getInstance().connectDevice({ device }))
   }
   if (connectFlag === CONNECT_MODE.BLE) {
-    return retryIn(bleDevices, ble, (device) => BLEmode.getInstance().doBleConnect({ device }))
+    return retryIn(bleDevices, ble, (device) => BLEmode.getInstance().doBleConnect({ device, replaced: null }))
   }
   if (connectFlag === CONNECT_MODE.WLAN) {
-    return retryIn(localNetworkDevices, wlan, (device) => LocalNetWorkMode.getInstance().doWlanConnect({ device }))
+    const connect = (device: FoundDevice) => LocalNetWorkMode.getInstance().doWlanConnect({ device, replaced: null })
+    return retryIn(localNetworkDevices, wlan, connect)
   }
   return undefined
 }
