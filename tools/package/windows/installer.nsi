@@ -136,11 +136,10 @@ FunctionEnd
   Rename "${NEW}\${name}" "$INSTDIR\${name}"
   IfErrors inUse
 !macroend
+; What this release is the first to bring has nothing old to put in its place.
 !macro PutBack name
-  ${If} ${FileExists} "$old\${name}"
-    Rename "$INSTDIR\${name}" "${NEW}\${name}"
-    Rename "$old\${name}" "$INSTDIR\${name}"
-  ${EndIf}
+  ${IfNotThen} ${FileExists} "${NEW}\${name}" ${|} Rename "$INSTDIR\${name}" "${NEW}\${name}" ${|}
+  ${IfThen} ${FileExists} "$old\${name}" ${|} Rename "$old\${name}" "$INSTDIR\${name}" ${|}
 !macroend
 !macro Remove name
   RMDir /r /REBOOTOK "$INSTDIR\${name}"
