@@ -190,6 +190,8 @@ declare module '@/platform/common/channels' {
     [APP_MESSAGE_ENUM.SYSTEM_SLEEP_MESSAGE]: () => void
     [APP_MESSAGE_ENUM.SYSTEM_LOCK_SCREEN_MESSAGE]: () => void
     'power/screenUnlocked': () => void
+    /** The system has no program for an address or folder that the user wanted to see. */
+    'desktop/openFailed': (target: string) => void
     [APP_MESSAGE_ENUM.SYSTEM_SUSPEND_MESSAGE]: () => void
     [APP_MESSAGE_ENUM.TOGGLE_WINDOW_MAXIMIZE]: (state: { isMaximized: boolean }) => void
     [APP_MESSAGE_ENUM.TOGGLE_WINDOW_FULLSCREEN]: (state: { isFullscreen: boolean }) => void

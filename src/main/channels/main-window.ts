@@ -1,7 +1,8 @@
-/** Channels on which pages bring the main window forward, and tell it the language that another window has chosen. */
+/** Channels on which pages bring the main window forward, and what it is told for the user: another language, a failure. */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { delay } from '@/base/common/sleep'
 import { on } from '@/platform/main/channels'
+import { onOpenFailed } from '@/platform/main/desktop'
 import { openMainWindow, welcomeWindowIsExist } from '../globals'
 import { raiseMainWindow } from '../services/main-window'
 
@@ -16,6 +17,7 @@ export function answerForMainWindow() {
     return delay(ON_TOP_MS, () => window.setLooks({ alwaysOnTop: false }))
   })
   on(APP_MESSAGE_ENUM.SEND_MAINWINDOW_SHOW, raiseMainWindow)
+  onOpenFailed((target) => openMainWindow()?.page.send('desktop/openFailed', target))
   on(APP_MESSAGE_ENUM.APP_LANG_SCHEME_CHANGE, (_sender, change) => {
     openMainWindow()?.page.send(APP_MESSAGE_ENUM.APP_LANG_SCHEME_SYNC, change)
   })

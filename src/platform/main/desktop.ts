@@ -9,28 +9,46 @@ const OPENERS = { darwin: 'open', win32: 'explorer.exe' } as Record<string, stri
 /** Opens a web address. */
 export function openAddress(address: string) {
   shown.opened.push(address)
-  open(process.platform === 'win32' ? explorerAddress(address) : address)
+  open(address, process.platform === 'win32' ? explorerAddress(address) : address)
 }
 
 export function openFolder(folder: string) {
   shown.opened.push(folder)
-  open(process.platform === 'win32' ? `"${explorerPath(folder)}"` : folder)
+  open(folder, process.platform === 'win32' ? `"${explorerPath(folder)}"` : folder)
 }
 
 /** Shows a file in the system's file manager, selected where that is possible. */
 export function showInFolder(file: string) {
   if (process.platform === 'linux') return openFolder(dirname(file))
   shown.opened.push(dirname(file))
-  if (process.platform === 'win32') open(`/select,"${explorerPath(file)}"`)
-  else open('-R', file)
+  if (process.platform === 'win32') open(file, `/select,"${explorerPath(file)}"`)
+  else open(file, '-R', file)
+}
+
+/** A failure after this time is that of the opened program, for which some openers wait. */
+const OPENED_AFTER_MS = 10_000
+
+let tellFailure = (_target: string) => {}
+
+/** The listener gets each address, folder or file that the system has no program for. */
+export function onOpenFailed(listener: typeof tellFailure) {
+  tellFailure = listener
 }
 
 /** Explorer cuts its arguments at the commas outside quotes, so on Windows they come here quoted. */
-function open(...args: string[]) {
+function open(target: string, ...args: string[]) {
   // Without a display nothing can be shown.
   if (!hasDisplay()) return
   const options = { detached: true, stdio: 'ignore', windowsVerbatimArguments: true } as const
-  startProgram(OPENERS[process.platform] ?? 'xdg-open', args, options).unref()
+  const opener = startProgram(OPENERS[process.platform] ?? 'xdg-open', args, options)
+  opener.unref()
+  opener.on('error', () => tellFailure(target))
+  // Explorer's exit code is 1 whatever happened.
+  if (process.platform === 'win32') return
+  const startedAt = performance.now()
+  opener.on('exit', (code) => {
+    if (code && performance.now() - startedAt < OPENED_AFTER_MS) tellFailure(target)
+  })
 }
 
 /** Explorer takes single backslashes only. The two that begin the path of a network share stay. No path holds a quote. */

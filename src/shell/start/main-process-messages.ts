@@ -16,13 +16,14 @@ import { commonLog } from '@/base/common/log'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { getISMainWindow } from '@/base/page'
 import { openLink } from '@/base/system-calls'
-import { setLocale } from '@/base/texts'
+import { setLocale, t } from '@/base/texts'
 import { CommonMsgTips } from '@/base/topics'
 import { on, send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
 import { LanguageManager } from '@/state/language-manager'
 import { quitTaskManagerInstance } from '@/state/quit-tasks'
 import { useSystemStore } from '@/state/system-store'
+import { $message } from '@/ui-kit/feedback/message'
 
 export function listenToMainProcess() {
   if (getISMainWindow()) listenAsMainWindow()
@@ -51,6 +52,7 @@ function listenAsMainWindow() {
     commonLog('OPEN_LOGIN_DIALOG')
     eventBus.emit(EVENT_BUS_ENUM.EVOKE_LOGIN)
   })
+  on('desktop/openFailed', (target) => $message.error(t('home.cannot-open', target)))
   if (useSystemStore().sys.isMac) on(SERVER_MESSAGE_ENUM.OPEN_DIALOG, startMacServices)
 }
 

@@ -31,11 +31,14 @@ function isRepeat(text: string): boolean {
 
 type Shown = Pick<MessageHandler, 'close'>
 
+/** At the window's top it would cover the heading, or the buttons that close the dialog or window. */
+const PLACE = { placement: 'bottom', offset: 24 } as const
+
 /** The toast component is loaded with the first toast, since no first screen shows one. */
 const loadControl = async () => (await import('element-plus/es/components/message/index.mjs')).ElMessage
 
 function show(toast: Toast): Shown {
-  const shown = loadControl().then((control) => control({ ...toast }))
+  const shown = loadControl().then((control) => control({ ...PLACE, ...toast }))
   return { close: () => void shown.then(({ close }) => close()) }
 }
 

@@ -22,8 +22,8 @@ export function useAccountCard() {
   const avatarImg = computed(() => avatarAddress(smallAvatar.value, store.userInfo.smallAvatar))
   const accountName = computed(() => {
     const { token, nickName, phone, email } = store.userInfo
-    if (!token) return t('home.login-quor')
-    // Offline, the database may know nothing but the login.
+    if (!token && !hasAccount()) return t('home.login-quor')
+    // Of a login the store knows the name a moment later. Offline, the database may know nothing but the login.
     return nickName || phone || email || t('home.account-center')
   })
 

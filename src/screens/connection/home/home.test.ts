@@ -49,6 +49,12 @@ test('the account card shows whose account it is, with its picture from this com
   eventBus.emit(EVENT_BUS_ENUM.CLEAR_LOCAL_SMALL_AVATAR)
 })
 
+test('who is signed in is not asked to sign in while the account is being read', () => {
+  setStorageBackend(memoryBackend({ userInfo: { token: 't' } }))
+  store.userInfo = {}
+  expect(account.accountName.value).toBe('Account center')
+})
+
 test('a click on the card opens the login, or the account of who is signed in', () => {
   eventBus.emit(EVENT_BUS_ENUM.OPEN_LOGIN_DIALOG)
   expect(login).toHaveBeenCalledOnce()
