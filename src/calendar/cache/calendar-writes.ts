@@ -4,7 +4,7 @@ import { Account } from '../common/built-in-calendars'
 import { isSameId, succeeded, type CalendarRecord, type OperationResult, type RecordId } from '../common/records'
 import { cachedLists, outsideCalendars } from './cached-lists'
 import { syncDb } from './deferred-writes'
-import { add, isOffline, OFFLINE, remove, replace } from './list-steps'
+import { add, canAdd, isOffline, OFFLINE, remove, replace } from './list-steps'
 
 function log(tag: string, { displayName, index, id, visible }: CalendarRecord) {
   commonLog(
@@ -19,7 +19,7 @@ export function getCalendar(calendar: CalendarRecord): CalendarRecord {
 }
 
 export function insertCalendars(calendar: CalendarRecord): OperationResult {
-  if (isOffline()) return OFFLINE
+  if (!canAdd()) return OFFLINE
   Object.assign(calendar, {
     visible: 1,
     accountName: Account.CUSTOM,

@@ -8,7 +8,7 @@ import { durationFormat, endOf } from '../common/dates'
 import { EventStatus, hasCloudId, isSameId, succeeded, type EventRecord, type OperationResult } from '../common/records'
 import { cachedLists, outsideCalendars } from './cached-lists'
 import { syncDb } from './deferred-writes'
-import { add, isOffline, OFFLINE, remove, replace } from './list-steps'
+import { add, canAdd, isOffline, OFFLINE, remove, replace } from './list-steps'
 
 const NOT_CACHED = { success: false, message: '失败' }
 
@@ -26,7 +26,7 @@ function settleLength(event: EventRecord): EventRecord {
 }
 
 export async function createEvent(event: EventRecord): Promise<OperationResult> {
-  if (isOffline()) return OFFLINE
+  if (event.source ? isOffline() : !canAdd()) return OFFLINE
   if (event.source) await outsideCalendars().addEvent(event)
   else {
     syncDb.createEvent(settleLength(event))

@@ -5,12 +5,16 @@
 import { isWeb } from '@/base/common/build'
 import { announceChange } from '../calendar-store'
 import { localIdFormat } from '../common/ids'
+import { cachedLists } from './cached-lists'
 import { Pending, type RecordKind, type StoredRecord } from '../common/records'
 
 export const OFFLINE = { success: false, message: '网络异常，请检查网络连接' }
 
 /** The web build has nowhere to keep a change but the cloud. */
 export const isOffline = () => isWeb && !navigator.onLine
+
+/** Before the cloud's records have come, the user would add again what only seems to be missing. */
+export const canAdd = () => !isWeb || (navigator.onLine && cachedLists.isLoaded)
 
 /** Gives the record an id for the time until it is stored. */
 export function add<T extends StoredRecord>(list: T[], record: T, kind: RecordKind) {
@@ -37,9 +41,9 @@ export function replace<T extends StoredRecord>(list: T[], record: T) {
   announceChange()
 }
 
-/** The web build keeps what the cloud has, until its deletion is uploaded. */
+/** The web build keeps what the cloud has, or may have, until its deletion is uploaded. */
 export function remove<T extends StoredRecord>(list: T[], isGone: (record: T) => boolean) {
-  const staysMarked = (record: T) => isWeb && record.synced !== Pending.ADD
+  const staysMarked = (record: T) => isWeb && (record.synced !== Pending.ADD || Boolean(record.localId))
   for (const record of list.filter((each) => isGone(each) && staysMarked(each))) {
     Object.assign(record, { synced: Pending.DELETE, revision: (record.revision ?? 0) + 1 })
   }

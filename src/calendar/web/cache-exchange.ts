@@ -7,19 +7,21 @@ import { showToast } from '@/ui-kit/feedback/message'
 import { cachedLists } from '../cache/cached-lists'
 import { dropFrom } from '../cache/list-steps'
 import { announceChange } from '../calendar-store'
-import type { CloudRecord } from '../common/base-calendars'
 import { hasCloudId, isSameId, Pending } from '../common/records'
-import type { CalendarRecord, EventRecord, RecordId, RecordKind, StoredRecord } from '../common/records'
-import { cloudCopy, confirmed, pullData, takeUp } from './cloud-copy'
+import type { CalendarRecord, EventRecord, RecordKind, StoredRecord } from '../common/records'
+import { cloudCopy, confirmed, pullAll, pullData, takeUp } from './cloud-copy'
 import { factsForEvents, fromCloud, getSyncItem, isKind, linkEvent } from './cloud-records'
 import { allOf, changesOf, cloudService, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
+import { allCached, confirmAddition, giveUpReplies, isUnconfirmed, recogniseAdditions } from './sent-additions'
 
 const PUSH_PAUSE_MS = 500
 const RETRY_MS = 5000
+/** By then the cloud has stored a request whose reply was lost, or never will. */
+const LATE_COPY_MS = 60_000
 
 const OPERATIONS = { [Pending.ADD]: 'add', [Pending.UPDATE]: 'update', [Pending.DELETE]: 'delete' } as const
 
-const allCached = (): StoredRecord[] => [...cachedLists.calendars, ...cachedLists.events]
+const log = (error: unknown) => commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error')
 const unsent = () => allCached().filter(({ synced }) => synced)
 
 // The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
@@ -40,7 +42,10 @@ export function getParams(): Changes {
     const operation = OPERATIONS[record.synced as keyof typeof OPERATIONS]
     record.cloudVersion = cloudCopy.cloudMaxVersion
     const item = getSyncItem(record, isEvent, operation)
-    record.localId = item.localId
+    // From now on it counts what the cloud may lack.
+    if (!record.localId) record.revision = 0
+    // A repeated addition keeps its id, by which the cloud's copy is recognised.
+    item.localId = record.localId ||= item.localId
     changes[`${operation}List`].push(item)
   }
   for (const calendar of calendars.filter(({ synced }) => synced)) {
@@ -81,14 +86,14 @@ function inTurn(exchange: () => Promise<unknown>): () => Promise<unknown> {
 export const pushDataToCloud = inTurn(() => pushMarked().then(() => (reportedChanges = ''), pushFailed))
 
 /** Pulls from the cloud into the cache. */
-export const pullDataToCloud = inTurn(pullChanges)
+export const pullDataToCloud = inTurn(async () => cachedLists.isLoaded && pullChanges())
 
 /** The changes whose failure the user knows of. */
 let reportedChanges = ''
 let retry: ReturnType<typeof setTimeout> | undefined
 
 function pushFailed(error: unknown) {
-  commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error')
+  log(error)
   const changes = unsent()
     .map(({ id, revision }) => `${id}@${revision}`)
     .join()
@@ -100,23 +105,23 @@ function pushFailed(error: unknown) {
 }
 
 async function pushMarked() {
+  if (unsent().some(isUnconfirmed)) await lookForAdditions()
   const sent = getParams()
   if (!allOf(sent).length) return
-  const sentRevisions = new Map(allCached().map(({ localId, revision }) => [localId, revision]))
+  const sentRevisions = new Map(allCached().map(({ id, revision }) => [id, revision]))
   const reply = await cloudService.push(cloudCopy.cloudMaxVersion, sent)
+  // The reply's mark is passed over: changes made elsewhere since the last pull lie before it.
   if (!reply?.dataList) throw new Error('The cloud has not taken the changes')
-  cloudCopy.cloudMaxVersion = reply.cloudMaxVersion || cloudCopy.cloudMaxVersion
   const answered = changesOf(reply.dataList)
   const stored = confirmed(sent, reply)
   takeUp(stored)
 
-  const isUnchanged = ({ localId, revision }: StoredRecord) => revision === sentRevisions.get(localId)
-  const byLocalId = new Map(allCached().map((record) => [record.localId, record]))
-  for (const added of stored.addList) {
-    const record = byLocalId.get(added.localId) ?? deletedMeanwhile(added)
-    if (record.synced !== Pending.DELETE) record.synced = isUnchanged(record) ? Pending.NONE : Pending.UPDATE
-    if (record.synced) void pushDataToCloud()
-    giveCloudId(record, added.guid)
+  const isUnchanged = ({ id, revision }: StoredRecord) => revision === sentRevisions.get(id)
+  const newIds = new Map(stored.addList.map(({ localId, guid }) => [localId, guid]))
+  for (const record of allCached().filter(isUnconfirmed)) {
+    const guid = newIds.get(record.localId!)
+    if (guid) confirmAddition(record, guid, isUnchanged(record))
+    if (guid && record.synced) void pushDataToCloud()
   }
   const updated = guidsOf(answered.updateList)
   for (const record of allCached()) {
@@ -127,22 +132,16 @@ async function pushMarked() {
   traceTaskPushData(allOf(answered).length)
 }
 
-/** The cache dropped the record while it was on its way, so the cloud must be told. */
-function deletedMeanwhile(added: CloudRecord): StoredRecord {
-  const record = { ...fromCloud<EventRecord>(added), synced: Pending.DELETE }
-  listOf(added).push(record)
-  return record
+let lateLook: ReturnType<typeof setTimeout> | undefined
+
+/** Before an addition goes again: the cloud may have it, although the reply was lost. */
+async function lookForAdditions() {
+  await pullChanges()
+  giveUpReplies()
+  clearTimeout(lateLook)
+  lateLook = setTimeout(() => pullDataToCloud().catch(log), LATE_COPY_MS)
 }
 
-function giveCloudId(record: StoredRecord, guid: RecordId) {
-  if (isKind('calendar')(record)) {
-    for (const event of cachedLists.events) if (event.calendarId === record.id) event.calendarId = guid
-  }
-  record.guid = record.id = record._id = guid
-}
-
-const listOf = (record: CloudRecord): StoredRecord[] =>
-  isKind('calendar')(record) ? cachedLists.calendars : cachedLists.events
 const guidsOf = (records: Deletion[]) => new Set(records.map(({ guid }) => String(guid)))
 
 function dropCached(deleted: Deletion[]) {
@@ -166,11 +165,9 @@ export function debouncePushDataToCloud() {
 }
 
 async function pullChanges() {
-  if (!cloudCopy.cloudMaxVersion) return
-  const { data } = await pullData()
-  if (!data?.dataList) return
-  const changes = changesOf(data.dataList)
+  const changes = await newChanges()
   takeUp(changes)
+  if (recogniseAdditions(changes.deleteList)) void pushDataToCloud()
   // Calendars first: the events are linked to them.
   cachePulled(cachedLists.calendars, 'calendar', changes)
   cachePulled(cachedLists.events, 'event', changes)
@@ -178,15 +175,22 @@ async function pullChanges() {
   announceChange()
 }
 
+/** Without a mark only the whole of the cloud's records tells what has changed. */
+async function newChanges(): Promise<Changes> {
+  if (!cloudCopy.cloudMaxVersion) return pullAll()
+  const { data } = await pullData()
+  if (!data) throw new Error('The cloud has not said what has changed')
+  return changesOf(data.dataList)
+}
+
 /** A change made here that isn't uploaded yet stays, and replaces the cloud's with the next push. */
 function cachePulled(list: StoredRecord[], kind: RecordKind, { addList, updateList }: Changes) {
   const places = new Map(list.map(({ guid }, at) => [String(guid), at]))
-  const updated = new Set(updateList)
   for (const pulled of [...addList, ...updateList].filter(isKind(kind))) {
     const record = fromCloud<EventRecord>(pulled)
     if (kind === 'event') linkEvent(record, cachedLists.calendars)
     const at = places.get(String(pulled.guid))
     if (at === undefined) places.set(String(pulled.guid), list.push(record) - 1)
-    else if (updated.has(pulled) && !list[at]!.synced) list[at] = record
+    else if (!list[at]!.synced) list[at] = record
   }
 }

@@ -3,9 +3,10 @@ import { cachedLists } from '../cache/cached-lists'
 import { announceChange } from '../calendar-store'
 import type { CloudRecord } from '../common/base-calendars'
 import { filterDisplayName, isDirtyDisplayName } from '../common/built-in-calendars'
-import type { CalendarRecord, EventRecord, StoredRecord } from '../common/records'
+import type { CalendarRecord, EventRecord, RecordId, StoredRecord } from '../common/records'
 import { fromCloud, isKind, linkEvent } from './cloud-records'
-import { allOf, changesOf, cloudService, handleRes, traceTaskPullData, type Changes } from './cloud-service'
+import { allOf, changesOf, cloudService, handleRes, traceTaskPullData } from './cloud-service'
+import type { Changes, CloudReply } from './cloud-service'
 
 export const cloudCopy = {
   allList: [] as CloudRecord[],
@@ -39,6 +40,40 @@ export function confirmed(sent: Changes, reply: { cloudMaxVersion?: number; data
     updateList: sent.updateList.map((item) => ({ ...item, cloudVersion })),
     deleteList: sent.deleteList,
   }
+}
+
+const BATCH_SIZE = 3000
+
+/** Every record of the account. Rejects unless all have come. */
+export async function pullAll(): Promise<Changes> {
+  try {
+    const guids = await getAllGuid()
+    const records: CloudRecord[] = []
+    for (let at = 0; at < guids.length; at += BATCH_SIZE) {
+      const { addList, updateList } = await getListByGuid(guids.slice(at, at + BATCH_SIZE))
+      records.push(...addList, ...updateList)
+    }
+    return changesOf({ addList: records })
+  } catch (error) {
+    // With the mark that came first, later pulls would miss the other records.
+    cloudCopy.cloudMaxVersion = undefined
+    throw error
+  }
+}
+
+export async function getAllGuid(): Promise<RecordId[]> {
+  const reply = answered(await cloudService.pullMapping())
+  cloudCopy.cloudMaxVersion = reply.cloudMaxVersion || cloudCopy.cloudMaxVersion
+  const { addList, updateList } = changesOf(reply.dataList)
+  return [...addList, ...updateList].map(({ guid }) => guid)
+}
+
+export const getListByGuid = async (guids: RecordId[]) =>
+  changesOf(answered(await cloudService.pullBatch(guids)).dataList)
+
+function answered(reply: CloudReply | undefined): CloudReply {
+  if (!reply) throw new Error('The login has run out')
+  return reply
 }
 
 /** Asks for the changes since the mark, and moves the mark on. */

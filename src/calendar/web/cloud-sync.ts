@@ -4,46 +4,54 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { sleep } from '@/base/common/sleep'
 import { useCommonStore } from '@/state/common-store'
+import { showToast } from '@/ui-kit/feedback/message'
+import { cachedLists } from '../cache/cached-lists'
 import { announceChange } from '../calendar-store'
 import { baseCalendars, type CloudRecord } from '../common/base-calendars'
 import { isBaseDisplayName } from '../common/built-in-calendars'
 import { PALETTE } from '../common/colors'
-import type { EventRecord, RecordId, RecordKind } from '../common/records'
+import type { EventRecord, RecordKind } from '../common/records'
 import { debouncePushDataToCloud, pullDataToCloud } from './cache-exchange'
-import { cloudCopy, confirmed, pullData, rebuildLists, takeUp } from './cloud-copy'
+import { cloudCopy, confirmed, getAllGuid, getListByGuid, pullAll, pullData, rebuildLists, takeUp } from './cloud-copy'
 import { getSyncItem, isKind } from './cloud-records'
 import { changesOf, cloudService, handleRes, traceTaskPushData } from './cloud-service'
 import type { Changes, CloudReply, Deletion } from './cloud-service'
 
 const LOGIN_LOOK_MS = 1000
 const POLL_MS = 5000
-const BATCH_SIZE = 3000
+const RETRY_MS = 5000
 
 /** For requests that nobody waits for. */
 const logFailure = (error: unknown) => commonLog(`[calendar][cloudSync] ${errorText(error)}`, 'error')
 
 /** The load at the page's start. It waits for a login. */
 async function getSyncAllData() {
-  while (!useCommonStore().userInfo.token) await sleep(LOGIN_LOOK_MS)
-  await Promise.all([getAllData(), isOldToNew()])
+  await Promise.all([untilDone(getAllData), untilDone(isOldToNew)])
+}
+
+let isTold = false
+
+/** Without the cloud's records the calendar would stay empty, so a failed request is repeated until it succeeds. */
+async function untilDone(work: () => Promise<unknown>) {
+  for (;;) {
+    while (!useCommonStore().userInfo.token) await sleep(LOGIN_LOOK_MS)
+    try {
+      return await work()
+    } catch (error) {
+      logFailure(error)
+      if (!isTold) showToast('服务器异常，同步失败')
+      isTold = true
+      await sleep(RETRY_MS)
+    }
+  }
 }
 
 async function getAllData() {
-  const guids = await getAllGuid()
-  for (let at = 0; at < guids.length; at += BATCH_SIZE) takeUp(await getListByGuid(guids.slice(at, at + BATCH_SIZE)))
+  takeUp(await pullAll())
   setData()
-  // Without a reply nothing is known of the account, and the defaults might go up a second time.
-  if (useCommonStore().userInfo.token) setBaseData()
+  cachedLists.isLoaded = true
+  setBaseData()
 }
-
-async function getAllGuid(): Promise<RecordId[]> {
-  const reply = await cloudService.pullMapping()
-  cloudCopy.cloudMaxVersion = reply?.cloudMaxVersion || cloudCopy.cloudMaxVersion
-  const { addList, updateList } = changesOf(reply?.dataList)
-  return [...addList, ...updateList].map(({ guid }) => guid)
-}
-
-const getListByGuid = async (guids: RecordId[]) => changesOf((await cloudService.pullBatch(guids))?.dataList)
 
 /** Has the service move the account's older data to the present form. */
 async function isOldToNew() {

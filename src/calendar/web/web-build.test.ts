@@ -1,5 +1,5 @@
 /** The web build's calendar against the records of the cloud stand-in. */
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { CalendarRecords } from '../../../stand-ins/cloud/calendar-records'
 import { calendarCache as cache } from '../cache/calendar-cache'
 import type { EventRecord } from '../common/records'
@@ -40,6 +40,17 @@ function holdReply() {
   const { promise, resolve } = Promise.withResolvers<void>()
   post.mockImplementationOnce(async (url, body) => (await Promise.all([answer(url, body), promise]))[0])
   return resolve
+}
+
+/** The reply to the next request is lost. The cloud carries the request out at once, or when the function is called. */
+function loseReply(isLate: boolean) {
+  let carryOut = () => {}
+  post.mockImplementationOnce(async (url, body) => {
+    carryOut = () => void answer(url, body)
+    if (!isLate) carryOut()
+    throw 'timeout of 10000ms exceeded'
+  })
+  return () => isLate && carryOut()
 }
 
 async function openPage() {
@@ -135,6 +146,39 @@ test('a change outlives a failed push and a rebuild of the lists', async () => {
   await settle()
   calendarCloudSync.setData()
   expect([shown().length, inCloud().length]).toEqual([1, 1])
+})
+
+describe.each([false, true])('when the cloud stores an addition but its reply is lost (stored late: %s)', (isLate) => {
+  test.each([
+    ['left as it is', () => {}, ['Lunch']],
+    ['changed', () => void cache.updateEvent({ ...shown()[0]!, title: 'Brunch' }), ['Brunch']],
+    ['deleted', () => void cache.deleteEvent(shown()[0]!), []],
+  ])('an event that is then %s is there once at most', async (_, change, titles) => {
+    const storeLate = loseReply(isLate)
+    cache.insertCalendars({ displayName: 'New' })
+    await cache.createEvent(lunch({ calendarId: calendarId('New') }))
+    await vi.advanceTimersByTimeAsync(100)
+    change()
+    await vi.advanceTimersByTimeAsync(10_000)
+    storeLate()
+    await vi.advanceTimersByTimeAsync(90_000)
+    const stored = cloud.contents.slice(5).map(({ title, displayName }) => title ?? displayName)
+    expect(stored.toSorted()).toEqual([...titles, 'New'])
+    expect(shown()).toMatchObject(titles.map((title) => ({ title, displayName: 'New' })))
+    expect(asksBeforeClosing()).toBe(false)
+  })
+})
+
+test('a first load that fails is repeated, and nothing can be added before', async () => {
+  cloud.addEvent('From the phone', 'Birthday', START)
+  cache.isLoaded = false
+  post.mockRejectedValueOnce('Request failed with status code 500')
+  const opening = openPage()
+  await settle()
+  expect([cache.insertCalendars({ displayName: 'Birthday' }), cache.calendars]).toMatchObject([{ success: false }, []])
+  await vi.advanceTimersByTimeAsync(5000)
+  await opening
+  expect([cache.calendars.length, shown().length, cloud.records.length]).toEqual([5, 1, 6])
 })
 
 test('a failed push is told once for each change, keeps the page from closing unasked, and goes again by itself', async () => {

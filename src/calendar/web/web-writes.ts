@@ -1,5 +1,5 @@
 /** Web build: changes that go to the cloud at once, and show when it has taken them. */
-import { isOffline, OFFLINE } from '../cache/list-steps'
+import { canAdd, isOffline, OFFLINE } from '../cache/list-steps'
 import { announceChange } from '../calendar-store'
 import { EventStatus, isSameId } from '../common/records'
 import type {
@@ -67,7 +67,7 @@ export async function deleteEvent(guid: RecordId): Result {
 }
 
 export async function insertCalendars(calendar: CalendarRecord): Result {
-  return isOffline() ? OFFLINE : cloud.addData(getSyncItem({ ...calendar, guid: 0, cloudVersion: 0 }, false, 'add'))
+  return canAdd() ? cloud.addData(getSyncItem({ ...calendar, guid: 0, cloudVersion: 0 }, false, 'add')) : OFFLINE
 }
 
 /** Its events go along: only by its name and colour are they tied to it. */
