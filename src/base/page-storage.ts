@@ -8,16 +8,25 @@ import { setStorageBackend, type StorageBackend, type StorageChange } from './co
 
 export function startLiveStorage() {
   const texts = new Map(Object.entries(lookUp('storage/all') ?? {}))
-  const take = ({ key, text }: StorageChange) => {
-    if (key === undefined) texts.clear()
-    else if (text === undefined) texts.delete(key)
-    else texts.set(key, text)
-  }
+  let lastNumber = 0
+  /** By key: the number of the page's last change. */
+  const ownChanges = new Map<string, number>()
+  const keysOf = ({ key }: StorageChange) => (key === undefined ? [...texts.keys()] : [key])
+  const take = (key: string, text?: string) => (text === undefined ? texts.delete(key) : texts.set(key, text))
   const change = (change: StorageChange) => {
-    take(change)
-    send('storageChange', change)
+    lastNumber++
+    for (const key of keysOf(change)) {
+      ownChanges.set(key, lastNumber)
+      take(key, change.text)
+    }
+    send('storageChange', change, lastNumber)
   }
-  on('storageChanged', take)
+  on('storageChanged', (change, applied) => {
+    for (const key of keysOf(change)) {
+      // A newer change of the page's own is still on its way, and will replace this one.
+      if ((ownChanges.get(key) ?? 0) <= applied) take(key, change.text)
+    }
+  })
   setStorageBackend({
     getItem(key) {
       const text = texts.get(key)

@@ -70,10 +70,12 @@ export interface StorageChange {
 
 declare module '@/platform/common/channels' {
   interface ToMain {
-    storageChange: (change: StorageChange) => void
+    /** A page numbers its changes from 1. */
+    storageChange: (change: StorageChange, number: number) => void
   }
   interface ToPage {
-    storageChanged: (change: StorageChange) => void
+    /** `applied` is the number of the page's own last change that was stored before this one. */
+    storageChanged: (change: StorageChange, applied: number) => void
   }
   interface Lookups {
     /** Every key with its value's JSON text. */

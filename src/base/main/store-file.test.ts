@@ -2,7 +2,9 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmdirSync, writeFile
 import os from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { openStoreFile } from './store-file'
+import { answerQuestion, deliver, type PageHandle } from '@/platform/main/channels'
+import { setWindowMaker, type AppWindow } from '@/platform/main/windows'
+import { openStoreFile, shareStore } from './store-file'
 
 const reversed = (text: string) => [...text].toReversed().join('')
 const seal = { keys: ['userInfo'], close: reversed, open: reversed }
@@ -55,4 +57,22 @@ test('a failed write is logged, and tried again without a further change', async
   expect(error).toHaveBeenCalledOnce()
   rmdirSync(`${path}.next`)
   await expect.poll(() => openStoreFile(path, seal).getItem('late')).toBe(1)
+})
+
+test('a page hears of what others changed, and which of its own changes came before that', () => {
+  const page = (id: number) => ({ id, documentId: 1, isDestroyed: () => false, send: vi.fn() }) satisfies PageHandle
+  const [one, other, unread] = [page(1), page(2), page(3)]
+  const windows = [one, other, unread].map((each) => ({ id: each.id, page: each }) as unknown as AppWindow)
+  setWindowMaker({ open: () => windows[0]!, all: () => windows })
+  const store = openStoreFile(path, seal)
+  shareStore(store)
+  for (const reader of [one, other]) answerQuestion(reader, 'storage/all', [])
+  deliver(one, 'storageChange', [{ key: 'a', text: '1' }, 7])
+  store.setItem('a', 2)
+  expect(one.send.mock.calls).toEqual([['storageChanged', { key: 'a', text: '2' }, 7]])
+  expect(other.send.mock.calls.map(([, { text }, applied]) => [text, applied])).toEqual([
+    ['1', 0],
+    ['2', 0],
+  ])
+  expect(unread.send).not.toHaveBeenCalled()
 })

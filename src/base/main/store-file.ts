@@ -160,14 +160,16 @@ function unseal(value: unknown, seal: Seal): unknown {
 /** Gives pages a snapshot of the store, sends them every change, and applies theirs. */
 export function shareStore(store: StoreFile) {
   let changedBy: number | undefined
-  /** The document that each window's page showed when it read the store. */
-  const readers = new Map<number, number>()
-  answerLookup('storage/all', (page) => {
-    readers.set(page.id, page.documentId)
+  /** By window: the document that showed when the page read the store, and the number of the page's last change. */
+  const readers = new Map<number, { documentId: number; applied: number }>()
+  answerLookup('storage/all', ({ id, documentId }) => {
+    readers.set(id, { documentId, applied: 0 })
     return store.all()
   })
-  on('storageChange', (sender, { key, text }) => {
-    changedBy = sender.id
+  on('storageChange', ({ id }, { key, text }, number) => {
+    const reader = readers.get(id)
+    if (reader) reader.applied = number
+    changedBy = id
     if (key === undefined) store.clear()
     else if (text === undefined) store.removeItem(key)
     else store.setItem(key, JSON.parse(text))
@@ -175,9 +177,10 @@ export function shareStore(store: StoreFile) {
   })
   store.onChange((change) => {
     for (const { id, page } of allWindows()) {
+      const reader = readers.get(id)
       // A page that hasn't read the store yet would get this change late, and let it overwrite a newer one.
-      const hasRead = readers.get(id) === page.documentId
-      if (hasRead && id !== changedBy) page.send('storageChanged', change)
+      const hasRead = reader?.documentId === page.documentId
+      if (hasRead && id !== changedBy) page.send('storageChanged', change, reader.applied)
     }
   })
 }
