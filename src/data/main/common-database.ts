@@ -43,7 +43,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
   static #instance: CommonDataBaseDao | undefined
 
   static getInstance(): CommonDataBaseDao {
-    return (this.#instance ??= new CommonDataBaseDao(DATA_BASE_NAME))
+    return (this.#instance ??= new CommonDataBaseDao(DATA_BASE_NAME, true))
   }
 
   async getUserInfo({ openId }: Account): Promise<StoredUser> {

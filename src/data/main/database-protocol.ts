@@ -6,10 +6,10 @@ export interface DatabaseRequest {
   /** Full path of the database file; the connection is opened with its first request. */
   file: string
   /**
-   * `open` only opens the file; `all` and `get` read rows; `run` runs one statement; `runEach` runs one statement for
-   * each list of values; `exec` runs a text of several statements.
+   * `open` only opens the file; `close` closes it until the next request; `all` and `get` read rows; `run` runs one
+   * statement; `runEach` runs one statement for each list of values; `exec` runs a text of several statements.
    */
-  action: 'open' | 'all' | 'get' | 'run' | 'runEach' | 'exec'
+  action: 'open' | 'close' | 'all' | 'get' | 'run' | 'runEach' | 'exec'
   sql?: string
   values?: SqlValue[]
   valueLists?: SqlValue[][]

@@ -50,6 +50,7 @@ parentPort!.on('message', async ({ id, ...request }: DatabaseRequest & { id: num
 })
 
 async function answer(request: DatabaseRequest): Promise<unknown> {
+  if (request.action === 'close') return close(request.file)
   const connection = connectionTo(request.file)
   if (request.action === 'open') return undefined
   if (request.inTransaction && !connection.database.isTransaction) throw new Error('The transaction has ended')
@@ -71,6 +72,11 @@ function open(file: string): Connection {
   mkdirSync(dirname(file), { recursive: true })
   // The schemas belong to another program, which doesn't enforce foreign keys.
   return { database: new DatabaseSync(file, { enableForeignKeyConstraints: false }), statements: new Map() }
+}
+
+function close(file: string) {
+  connections.get(file)?.database.close()
+  connections.delete(file)
 }
 
 /** Tries again while another program holds the file's lock. Other files are served meanwhile. */

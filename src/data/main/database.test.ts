@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -124,6 +124,24 @@ test.each([
   const broken = new Database(join(folder, name))
   await expect(broken.all('SELECT * FROM t')).rejects.toMatchObject({ code })
   await expect(broken.transaction(() => broken.all('SELECT 1'))).rejects.toMatchObject({ code })
+})
+
+test.each([
+  ['nothing wrong', 1, () => {}],
+  ['rubbish', 0, (own: string) => writeFileSync(own, 'x'.repeat(5000))],
+  ['one overwritten page', 0, (own: string) => writeFileSync(own, readFileSync(own).fill(7, 4096))],
+  ['a folder', 0, (own: string) => [rmSync(own), mkdirSync(join(own, 'inner'), { recursive: true })]],
+])('a file of our own with %s keeps %i rows, and can be written', async (kind, kept, damage) => {
+  const own = join(folder, `${kind}.db`)
+  const earlier = new DatabaseSync(own)
+  earlier.exec('CREATE TABLE t (a); INSERT INTO t VALUES (1)')
+  earlier.close()
+  damage(own)
+  database = new Database(own)
+  void database.openOrRenew()
+  await database.run('CREATE TABLE IF NOT EXISTS t (a)')
+  expect(await values()).toHaveLength(kept)
+  expect(readdirSync(folder).filter((name) => name.startsWith(`${kind}.db.damaged`))).toHaveLength(1 - kept)
 })
 
 test('a file that could not be opened is tried again, and its folder is made', async () => {

@@ -4,6 +4,8 @@
  * up this file's queue and nothing else.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { statSync } from 'node:fs'
+import { putAside } from '../../base/main/damaged-file.ts'
 import type { DatabaseRequest, RunResult, SqlValue } from './database-protocol.ts'
 import { askDatabase } from './database-thread.ts'
 import { TaskQueue } from './task-queue.ts'
@@ -16,6 +18,8 @@ interface Transaction {
   outer?: Transaction
 }
 
+/** With these codes the file is no database, or its pages contradict each other. */
+const DAMAGE = ['SQLITE_NOTADB', 'SQLITE_CORRUPT']
 const BUSY_TIMEOUT_MS = 60_000
 /** Rows sent to the thread in one message: serialising 10,000 at once would block the main process. */
 const ROWS_AT_ONCE = 500
@@ -36,6 +40,29 @@ export class Database {
 
   open(): Promise<void> {
     return this.#statement({ action: 'open' })
+  }
+
+  /** For a file that only this program fills: a damaged one is put aside, and the next statement begins a new one. */
+  openOrRenew(): Promise<void> {
+    const deadline = this.#deadline()
+    return this.#queue.add(async () => {
+      const damage = await this.#findDamage(deadline)
+      if (!damage) return
+      await this.#ask({ action: 'close' }, false, deadline)
+      putAside(this.#file, damage)
+    })
+  }
+
+  async #findDamage(deadline: number): Promise<unknown> {
+    const check = { action: 'all', sql: 'PRAGMA quick_check(1)' } as const
+    try {
+      const [found] = await this.#ask<{ quick_check: string }[]>(check, false, deadline)
+      return found?.quick_check === 'ok' ? undefined : found
+    } catch (error) {
+      const isFolder = statSync(this.#file, { throwIfNoEntry: false })?.isDirectory()
+      if (isFolder || DAMAGE.includes((error as { code: string }).code)) return error
+      throw error
+    }
   }
 
   all<Row>(sql: string, values: SqlValue[] = []): Promise<Row[]> {

@@ -20,18 +20,19 @@ export const databaseFolder = () => join(appPaths.sharedData, 'database')
 export class SqliteDatabase {
   readonly #connection: Database
 
-  constructor(dbName: string) {
+  /** `isOwn`: no other program fills the file, and it is made anew when it is damaged. */
+  constructor(dbName: string, isOwn = false) {
     if (!dbName) throw new Error('数据库不存在')
-    if (!connections.has(dbName)) this.connect(dbName).catch(() => {})
+    if (!connections.has(dbName)) this.connect(dbName, isOwn).catch(() => {})
     this.#connection = connections.get(dbName)!
   }
 
   /** Statements issued before the file is open wait for it. */
-  async connect(dbName: string) {
+  async connect(dbName: string, isOwn = false) {
     const connection = connections.get(dbName) ?? new Database(join(databaseFolder(), dbName))
     connections.set(dbName, connection)
     try {
-      await connection.open()
+      await (isOwn ? connection.openOrRenew() : connection.open())
     } catch (error) {
       commonLog(`数据库连接异常:${error}`, 'error')
       throw error
