@@ -59,6 +59,7 @@ test('damaged files are put aside, and the program starts with defaults, also on
   symlinkSync('earlier-name-4711', join(folder, 'browser', 'SingletonLock'))
   for (const name of ['store.json', 'window-state.json']) writeFileSync(join(folder, name), '{"half')
   writeFileSync(join(folder, 'config.ini'), Buffer.from([0, 255, 254, 10, 91]))
+  writeFileSync(join(folder, 'log'), 'no folder')
   await start({ data })
   const aside = readdirSync(folder).flatMap((name) => name.match(/(.*)\.damaged-/)?.[1] ?? [])
   expect(aside.toSorted()).toEqual(['config.ini', 'store.json', 'window-state.json'])

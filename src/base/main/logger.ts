@@ -52,13 +52,8 @@ export function createLogger({ name, filename = name, logDir, encrypt = false }:
 
 const folderOfThisSystem = () => (isWindows() ? undefined : logRoot())
 
-export function initMainLog({ encrypt = false } = {}): Logger {
-  try {
-    return createLogger({ name: 'main', logDir: folderOfThisSystem(), encrypt })
-  } catch (cause) {
-    throw new Error(`create main_log error:${cause}`, { cause })
-  }
-}
+export const initMainLog = ({ encrypt = false } = {}): Logger =>
+  createLogger({ name: 'main', logDir: folderOfThisSystem(), encrypt })
 
 /** Writes what the pages log. */
 export function writePageLogs() {

@@ -2,9 +2,9 @@
  * Appends lines to daily files, in order and without anybody waiting for the disk. A file that grows too large is
  * followed by a further one of the same day, and only the newest files are kept.
  */
-import { appendFileSync, mkdirSync, readdirSync, statSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, readdirSync, statSync, unlinkSync } from 'node:fs'
 import { appendFile, readdir, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 const MAX_FILE_BYTES = 15 * 1024 * 1024
 const KEPT_FILES = 7
@@ -24,7 +24,6 @@ export class RotatingFile {
 
   constructor(options: RotatingFileOptions) {
     this.options = { maxBytes: MAX_FILE_BYTES, now: () => new Date(), ...options }
-    mkdirSync(this.options.folder, { recursive: true })
   }
 
   append(line: string) {
@@ -55,8 +54,6 @@ export class RotatingFile {
       const text = this.waiting.splice(0).join('')
       const before = this.current.path
       try {
-        // Somebody may have cleared the folder away since the last line.
-        mkdirSync(this.options.folder, { recursive: true })
         const path = this.fileFor(Buffer.byteLength(text))
         await appendFile(path, text)
         if (path !== before) await this.removeOld()
@@ -68,6 +65,8 @@ export class RotatingFile {
   }
 
   private fileFor(bytes: number): string {
+    // Somebody may have cleared the folder away since the last line.
+    makeFolder(this.options.folder)
     const day = localDay(this.options.now())
     if (day !== this.current.day) this.current = this.lastFileOf(day)
     else if (this.current.bytes >= this.options.maxBytes) this.current = this.nextFileOf(day)
@@ -100,6 +99,18 @@ export class RotatingFile {
     )
     const old = files.toSorted((a, b) => b.time - a.time || numberOf(b.name) - numberOf(a.name)).slice(KEPT_FILES)
     await Promise.all(old.map(({ name }) => rm(join(folder, name), { force: true })))
+  }
+}
+
+/** A file that stands in the folder's place, or in that of a folder above it, has to go. */
+function makeFolder(folder: string) {
+  try {
+    mkdirSync(folder, { recursive: true })
+  } catch {
+    let inTheWay = folder
+    while (!existsSync(inTheWay)) inTheWay = dirname(inTheWay)
+    unlinkSync(inTheWay)
+    mkdirSync(folder, { recursive: true })
   }
 }
 
