@@ -2,6 +2,7 @@
 import { storedLogin } from '@/base/common/user'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
+import { sleep } from '@/base/common/sleep'
 import { Storage } from '@/base/common/storage'
 import type { AppInfo } from '@/data/common/app-info'
 import { accountApi, failureText, type ServerConfig } from './account-api'
@@ -11,7 +12,9 @@ import { appDefaultConfig } from './default-app-config'
 /** The account id for the settings while nobody is logged in. */
 const VISITOR = 'visitor'
 
-export function appConfigActions(state: CommonState) {
+const RETRY_MS = 1000
+
+export function appConfigActions(state: CommonState, retryMs = RETRY_MS) {
   /** Never rejects: returns whatever could be read. */
   async function GET_APP_CONFIG(id?: string): Promise<AppInfo | undefined> {
     let config: AppInfo | undefined
@@ -47,6 +50,25 @@ export function appConfigActions(state: CommonState) {
     await GET_APP_CONFIG()
   }
 
+  let lastSave: Promise<unknown> = Promise.resolve()
+
+  /** Each save writes all settings, so it waits until the account's own are read, and for the save before it. */
+  function changeSettings(changes: AppInfo): Promise<void> {
+    const save = lastSave.then(settingsRead).then(() => SET_APP_CONFIG({ ...state.appInfo, ...changes }))
+    lastSave = save.catch(() => {})
+    return save
+  }
+
+  const isRead = () => isWeb || state.appInfo.openId === (storedLogin()?.openId || VISITOR)
+
+  /** Settles once the account's own settings are here. Another program may keep the database locked for long. */
+  async function settingsRead() {
+    while (!isRead()) {
+      await INIT_ACCOUNT_SETUP_INFO()
+      if (!isRead()) await sleep(retryMs)
+    }
+  }
+
   /** Reads the account's settings, and creates them when there are none. */
   async function INIT_ACCOUNT_SETUP_INFO(): Promise<AppInfo | undefined> {
     commonLog('INIT_ACCOUNT_SETUP_INFO')
@@ -61,7 +83,7 @@ export function appConfigActions(state: CommonState) {
     if (isWeb) return
     const openId = id || state.userInfo.openId
     await accountApi.initAppConfigByPc({ openId })
-    void GET_APP_CONFIG(openId)
+    await GET_APP_CONFIG(openId)
   }
 
   /** After a logout: the settings of a visitor. */
@@ -70,7 +92,15 @@ export function appConfigActions(state: CommonState) {
     await INIT_ACCOUNT_SETUP_INFO()
   }
 
-  return { GET_APP_CONFIG, SET_APP_CONFIG, INIT_ACCOUNT_SETUP_INFO, INIT_USER_SETUP_INFO, CLEAR_USER }
+  return {
+    GET_APP_CONFIG,
+    SET_APP_CONFIG,
+    changeSettings,
+    settingsRead,
+    INIT_ACCOUNT_SETUP_INFO,
+    INIT_USER_SETUP_INFO,
+    CLEAR_USER,
+  }
 }
 
 /** The server keeps the settings as one JSON string, and only those that differ from the defaults. */

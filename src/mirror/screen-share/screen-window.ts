@@ -112,7 +112,7 @@ function showUnconnected() {
 
 function setScreenPixels({ pixels, feedback }: Record<string, unknown>) {
   const store = useCommonStore()
-  if (feedback) store.SET_APP_CONFIG({ ...store.appInfo, extData2: `pixels:${pixels}` }).catch(logFailure)
+  if (feedback) store.changeSettings({ extData2: `pixels:${pixels}` }).catch(logFailure)
   else $message.error('切换失败，请稍后再试')
 }
 

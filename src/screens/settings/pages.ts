@@ -3,10 +3,21 @@
  * the prop `currentRoute`, and has their nodes in `routeSetting`.
  */
 import { defineAsyncComponent, type Component } from 'vue'
+import { useCommonStore } from '@/state/common-store'
+import LoadingMask from '@/ui-kit/feedback/LoadingMask.vue'
 
-const page = (load: () => Promise<{ default: Component }>) => defineAsyncComponent(load)
+type Load = () => Promise<{ default: Component }>
 
-const Sync = page(() => import('./sync/Sync.vue'))
+const page = (load: Load) => defineAsyncComponent(load)
+
+/** Shows and saves settings of the account, which may take a while to read: another program can lock their database. */
+const accountPage = (load: Load) =>
+  defineAsyncComponent({
+    loader: async () => (await Promise.all([load(), useCommonStore().settingsRead()]))[0],
+    loadingComponent: LoadingMask,
+  })
+
+const Sync = accountPage(() => import('./sync/Sync.vue'))
 
 export const settingPages: Record<string, Component | undefined> = {
   Common: page(() => import('./general/Common.vue')),
@@ -16,11 +27,11 @@ export const settingPages: Record<string, Component | undefined> = {
   highLightPlayback: page(() => import('./recording/HighLightPlayback.vue')),
   BackClear: page(() => import('./cleaning/BackClear.vue')),
   Feedback: page(() => import('./feedback/Feedback.vue')),
-  Calendar: page(() => import('./calendar/Calendar.vue')),
+  Calendar: accountPage(() => import('./calendar/Calendar.vue')),
   Sync,
   Account: Sync,
   webScreen: page(() => import('./web-screen/WebScreen.vue')),
-  Note: page(() => import('./notes/Note.vue')),
+  Note: accountPage(() => import('./notes/Note.vue')),
   Menu: page(() => import('./dialog/Menu.vue')),
   Renew: page(() => import('./version/Renew.vue')),
 }

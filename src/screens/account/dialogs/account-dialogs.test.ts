@@ -37,7 +37,7 @@ beforeEach(() => {
   store = useCommonStore()
   Object.assign(store, { checkLoginMode: UseLoginMode.LAST_MODE, appInfo: { openId: 'ann' } })
   for (const action of ['LOG_OUT', 'CLEAR_USER', 'INIT_ACCOUNT_SETUP_INFO'] as const) store[action] = vi.fn()
-  store.SET_APP_CONFIG = async (config) => void (store.appInfo = config)
+  store.changeSettings = async (changes) => void Object.assign(store.appInfo, changes)
   eventBus.on(EVENT_BUS_ENUM.LOGIN, announced)
   scope = effectScope()
   scope.run(() => useGlobalMessages((dialogs = useAccountDialogs(showLogin)).handlers))

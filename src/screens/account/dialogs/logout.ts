@@ -54,7 +54,7 @@ export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }
   async function doSyncLocalData() {
     doSyncDataFlag = true
     showDelayLoading(LoadText.SYNC_DATA_TEXT)
-    await store.SET_APP_CONFIG({ ...store.appInfo, ...ALL_SWITCHES_ON })
+    await store.changeSettings(ALL_SWITCHES_ON)
     setTimeout(() => {
       tellSyncService(CommonMsg.SYNC_LOCAL_DIRTY_DATA_COMMON)
       logEncrypted('[立即同步操作]:', store.appInfo)

@@ -5,7 +5,6 @@ import type { AppInfo } from '@/data/common/app-info'
 import { useCommonStore } from '@/state/common-store'
 
 const unsaved = shallowRef<AppInfo>()
-let lastSave: Promise<unknown> = Promise.resolve()
 
 /** Includes what is still being saved, so that a second change doesn't undo the first. */
 export const calendarSettings = computed(() => unsaved.value ?? useCommonStore().appInfo)
@@ -15,12 +14,10 @@ export function changeAppInfo(changes: AppInfo) {
   eventBus.emit(EVENT_BUS_ENUM.UPDATE_CALENDAR_APP_INFO, { ...calendarSettings.value, ...changes })
 }
 
-/** For the container. Saves run one after another. */
+/** For the container. */
 export async function saveCalendarSettings(settings: AppInfo) {
   unsaved.value = settings
-  const save = lastSave.then(() => useCommonStore().SET_APP_CONFIG(settings))
-  lastSave = save.catch(() => {})
-  await save
+  await useCommonStore().changeSettings(settings)
   if (unsaved.value === settings) forgetUnsaved()
 }
 

@@ -1,6 +1,6 @@
 /** The general page's settings about the program itself: its start, its closing, and usage reports. */
 import '../common/channels'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { sendTask } from '@/analytics/entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { isAnalyticsOn } from '@/analytics/game-task'
@@ -34,8 +34,7 @@ export function useProgramSettings() {
     const configured = Number(store.appInfo.logOutMode) ? CloseMode.QUIT : CloseMode.HIDE
     logOutMode.value = asCloseMode(Storage.getItem('closeMode')) ?? configured
   }
-  load()
-  useBusEvent([EVENT_BUS_ENUM.LOGIN, EVENT_BUS_ENUM.LOGOUT], load)
+  watch(() => store.appInfo.openId, load, { immediate: true })
   useBusEvent(EVENT_BUS_ENUM.CHANGE_SETTING_CLOSE_MODE, (mode) => {
     logOutMode.value = asCloseMode(mode) ?? logOutMode.value
   })
@@ -45,7 +44,7 @@ export function useProgramSettings() {
     reportSettingButton(Setting.AUTO_LAUNCH, isOn, MobileDeviceManager.getConnectMobileDevice())
     autoStartChange.run(() => {
       store
-        .SET_APP_CONFIG({ ...store.appInfo, autoStartOn: Number(isOn) })
+        .changeSettings({ autoStartOn: Number(isOn) })
         .catch((error) => commonLog(`autoStartOn was not saved: ${failureText(error)}`, 'error'))
       if (isWeb) return
       store.SET_LOGIN_ITEM(isOn)

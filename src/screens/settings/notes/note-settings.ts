@@ -1,10 +1,8 @@
 /** The notes' keys of the account's settings: what the controls show, and how their changes are saved. */
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, watch } from 'vue'
 import { NOTE_DATA_ANALYTICS_SINGLE_EVENT as EVENT, NOTE_DATA_ANALYTICS_TRACE_EVENT } from '@/analytics/events/note'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
-import { EVENT_BUS_ENUM } from '@/base/event-bus'
-import { useBusEvent } from '@/base/listeners'
 import type { AppInfo } from '@/data/common/app-info'
 import { useCommonStore } from '@/state/common-store'
 import { trace } from '@/ui-kit/trace'
@@ -27,13 +25,9 @@ export function addPulsa(row: keyof typeof BUTTONS) {
   trace(PC_SET_PAGE_NOTE_BTN_CLICK, WEB_SET_PAGE_NOTE_BTN_CLICK, { btn_name: BUTTONS[row] })
 }
 
-let lastSave: Promise<void> = Promise.resolve()
-
-/** A save writes the whole record, so each waits until the one before it has been read back. */
 export function saveNoteSettings(changes: AppInfo) {
-  const store = useCommonStore()
-  lastSave = lastSave
-    .then(() => store.SET_APP_CONFIG({ ...store.appInfo, ...changes }))
+  useCommonStore()
+    .changeSettings(changes)
     .catch((error: unknown) => commonLog(`The note settings could not be saved: ${errorText(error)}`, 'error'))
 }
 
@@ -77,7 +71,10 @@ export function useNoteSettings() {
     debounceTimer.run(save)
   }
 
-  useBusEvent([EVENT_BUS_ENUM.LOGIN, EVENT_BUS_ENUM.LOGOUT], () => Object.assign(controls, storedControls()))
+  watch(
+    () => useCommonStore().appInfo.openId,
+    () => Object.assign(controls, storedControls()),
+  )
   // Whoever comes straight back to the page must find the change in the store.
   onScopeDispose(debounceTimer.flush)
   return { controls, quorSyncChange }

@@ -134,7 +134,7 @@ export function useSyncSwitches() {
     const message = messageFor(entry, entry.value ? commands.OPEN_SYNC_BUTTON : commands.CLOSE_SYNC_BUTTON)
     const change = { [field]: Number(entry.value) }
     commonLog(`quorSyncChange:${JSON.stringify(change)}`)
-    await store.SET_APP_CONFIG({ ...store.appInfo, ...change })
+    await store.changeSettings(change)
     await triggerNotice({ ...message, exdata: '' })
   }
 
