@@ -8,17 +8,18 @@ const resource = (guid: string, name: string) => ({ guid, name }) as Resource
 const picture = (name: string) => `<qnote-image filename="${name}"></qnote-image>`
 
 test('a note keeps the files that it names, and those that it never named', () => {
-  const opened = {
-    xml: `${picture('IMG_1_tuya.png')}${picture('IMG_2.png')}<qnote-unknown><x file="MAP_3.bin"></x></qnote-unknown>`,
+  const note = {
+    loadedXml: `${picture('IMG_1_tuya.png')}${picture('IMG_2.png')}<qnote-unknown><x file="MAP_3.bin"></x></qnote-unknown>`,
     resources: [
       resource('g-doodle', 'IMG_1_tuya.png'),
       resource('g-strokes', 'IMG_1_tuya_sd.gft'),
       resource('g-deleted', 'IMG_2.png'),
       resource('g-newer', 'MAP_3.bin'),
       resource('g-unnamed', 'cover.png'),
+      resource('g-undone', 'IMG_5.png'),
     ],
   }
-  const xml = picture('IMG_4.png') + opened.xml.replace(picture('IMG_2.png'), '')
+  const xml = picture('IMG_4.png') + note.loadedXml.replace(picture('IMG_2.png'), '')
   const sources = {
     'IMG_4.png': 'g-added',
     'g-added': { metaId: 'm' },
@@ -26,7 +27,7 @@ test('a note keeps the files that it names, and those that it never named', () =
     'g-undone': { metaId: 'n' },
   }
 
-  const { attachArray, metaSourceMap } = attachmentsOf(xml, opened, sources)
+  const { attachArray, metaSourceMap } = attachmentsOf(xml, note, sources)
   expect(attachArray!.map(({ guid }) => guid)).toEqual(['g-added', 'g-doodle', 'g-strokes', 'g-newer', 'g-unnamed'])
   expect(attachArray![0]).toMatchObject({ type: 'image', category: 3 })
   expect(metaSourceMap!['g-added']).toEqual({ guid: 'g-added', metaId: 'm' })

@@ -25,10 +25,13 @@ function placeIn(xml: string, { guid, filename }: Attachment): number {
   return places.find((place) => place >= 0) ?? -1
 }
 
-/** `opened` is the note as it was loaded. What it had and never named stays, at the end. */
+/**
+ * `loadedXml` is the text that the editor has loaded, and `resources` are those that the note has now. What neither that
+ * text names nor the editor has added stays, at the end: another device may have put it in since.
+ */
 export function attachmentsOf(
   xml: string,
-  opened: { xml: string; resources: Resource[] },
+  { loadedXml, resources = [] }: { loadedXml: string; resources?: Resource[] },
   sources: Editor['metaSourceMap'] = {},
 ): AttachmentInfo {
   const candidates = new Map<string, Attachment>()
@@ -40,15 +43,15 @@ export function attachmentsOf(
       candidates.set(value, { guid: value, filename: key, type, category })
     }
   }
-  for (const { guid, name, category } of opened.resources) {
+  const added = [...candidates.keys()]
+  for (const { guid, name, category } of resources) {
     candidates.set(guid, { guid, filename: name ?? undefined, category: category ?? undefined })
   }
 
   const all = [...candidates.values()]
   const named = all.filter((each) => placeIn(xml, each) >= 0).sort((a, b) => placeIn(xml, a) - placeIn(xml, b))
   const neverNamed = all.filter(
-    (each) =>
-      !named.includes(each) && placeIn(opened.xml, each) < 0 && opened.resources.some(({ guid }) => guid === each.guid),
+    (each) => !named.includes(each) && placeIn(loadedXml, each) < 0 && !added.includes(each.guid!),
   )
   return { attachArray: [...named, ...neverNamed], metaSourceMap }
 }

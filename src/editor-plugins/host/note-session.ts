@@ -9,15 +9,17 @@ import { noteApi } from '@/notes/api/note-api'
 import { localData } from '@/notes/cache/local-data'
 import { unsavedEdits } from '@/notes/cache/unsaved-edits'
 import { NoteObstacle, obstacleTo, refusesEdits, type Obstacle } from '@/notes/common/obstacles'
-import type { Note, Resource } from '@/notes/common/records'
+import type { Note } from '@/notes/common/records'
 import type { NoteEditor } from '@/notes/editor-link'
+import { uniqueByGuid } from '@/notes/list-helpers'
 import { createBlankNote } from '@/notes/services/create-note'
 import { updateCurrentNoteInfo } from '@/notes/services/edit-note'
 import { isFileUploadDone } from '@/notes/services/editor-tasks'
-import { getSingeNoteService } from '@/notes/services/fetch-notes'
+import { isNotEmptyNote } from '@/notes/services/empty-notes'
 import { saveNoteTaskBeforeLeave, sendTrackingIfNoteChange } from '@/notes/services/leave-note'
-import { getOneNoteContentService, setCurrentNoteNeedUpdate } from '@/notes/services/note-content'
-import { changeListedNote, findNoteByGuid, iSNoteExisted } from '@/notes/services/note-list'
+import { setCurrentNoteNeedUpdate } from '@/notes/services/note-content'
+import { findNoteByGuid } from '@/notes/services/note-list'
+import { readLatestNote } from '@/notes/services/open-note'
 import { useNoteStore } from '@/notes/store/note-store'
 import { mergeEdit } from '@/notes/text/merge-edit'
 import { columnsOf, documentOf } from '@/notes/text/note-record'
@@ -34,8 +36,7 @@ const READING_MS = 2000
 
 interface ShownNote {
   guid: string
-  xml: string
-  resources: Resource[]
+  loadedXml: string
   /** What a sync has brought, with the edits since, until the editor has loaded it. */
   syncedXml?: string
 }
@@ -79,34 +80,34 @@ export class NoteSession {
       : createBlankNote({ dirty: 0 })
     if (this.editor.removed) return
     this.store.SET_ACTIVE_NOTE(note)
-    const resources = deepCopy(note.resources ?? [])
     Object.assign(this.editor, {
       metaSourceMap: {},
-      noteDataBackup: { [note.guid]: { note: deepCopy(note), resources, tags: note.tags } },
-      startNewAllResources: { [note.guid]: resources },
+      startNewAllResources: {},
       finalAllResources: {},
       addedResources: {},
     })
+    this.backUp(note)
     this.show(note)
     if (guid && localData.unsavedEdit(guid)) await this.isEditable()
   }
 
   /**
-   * Waits for uploads and recordings, and for the last save. Resolves with false, and stays, when the row doesn't take
-   * that save and the user hasn't been told yet: then the text can only be copied. After that it is given up.
+   * Waits for uploads and recordings, and for the last save. When the user closes the editor, resolves with false, and
+   * stays, if the row doesn't take that save and the user hasn't been told yet: then the text can only be copied. After
+   * that it is given up. When another note takes this one's place, as a quit has it, nothing is given up.
    */
-  async leave({ mayStay = false } = {}): Promise<boolean> {
+  async leave({ byUser = false } = {}): Promise<boolean> {
     if (!this.shown) return true
     const { guid } = this.shown
     const told = Date.now() - this.obstacleSince < READING_MS ? undefined : this.obstacle.value
     readWithUnfinishedWord(this.editor)
     sendTrackingIfNoteChange(this.store.currentNote)
     await saveNoteTaskBeforeLeave({ isNeedGetContent: true })
-    if (mayStay && !told && this.hasUnsavedText() && !(await this.isEditable())) {
+    if (byUser && !told && this.hasUnsavedText() && !(await this.isEditable())) {
       this.obstacleSince = 0
       return false
     }
-    if (refusesEdits(told) && told === this.obstacle.value) localData.forgetEdit(guid)
+    if (byUser && refusesEdits(told) && told === this.obstacle.value) localData.forgetEdit(guid)
     this.shown = undefined
     this.setObstacle(undefined)
     this.editor.execCommand('stopQnoteAudio')
@@ -129,12 +130,10 @@ export class NoteSession {
   }
 
   private async fetch(guid: string): Promise<Note> {
-    if (!findNoteByGuid(guid)) for (const found of await getSingeNoteService(guid)) this.store.ADD_NEW_NOTE_LIST(found)
-    const listed = findNoteByGuid(guid)
-    const loaded = listed && (await getOneNoteContentService(listed)).find((note) => note.guid === guid)
-    const obstacle = obstacleTo(loaded, this.store.isUnlocked(guid))
+    const note = await readLatestNote(guid)
+    const obstacle = obstacleTo(note, this.store.isUnlocked(guid))
     if (obstacle) throw new NoteObstacle(obstacle)
-    return changeListedNote(guid, { ...loaded, needUpdate: false })!
+    return note!
   }
 
   /** Asks the row itself, which a sync may have changed without the page's knowledge. */
@@ -176,15 +175,25 @@ export class NoteSession {
     // What the plug-ins make of a note when they load it is no edit.
     this.savedXml = readNote(this.editor)
     this.editor.loadedXml = { stored: xml, written: this.savedXml }
-    this.shown = { guid: note.guid, xml, resources: deepCopy(note.resources ?? []) }
+    this.shown = { guid: note.guid, loadedXml: xml }
+  }
+
+  /** A note that the user empties goes to the recycle bin as it was before, with what came from other devices. */
+  private backUp(note: Note) {
+    const { guid, tags } = note
+    const resources = deepCopy(note.resources ?? [])
+    const earlier = this.editor.startNewAllResources?.[guid] ?? []
+    this.editor.noteDataBackup = { [guid]: { note: deepCopy(note), resources, tags } }
+    this.editor.startNewAllResources = { [guid]: uniqueByGuid([...resources, ...earlier]) }
   }
 
   private takeSyncedNote() {
     const note = findNoteByGuid(this.guid)
     if (!this.shown || !note?.contentLoaded) return
     setCurrentNoteNeedUpdate(note.guid)
+    if (isNotEmptyNote(note)) this.backUp(note)
     const xml = documentOf(note)
-    this.shown = { guid: note.guid, xml, resources: note.resources ?? [], syncedXml: xml }
+    this.shown = { guid: note.guid, loadedXml: xml, syncedXml: xml }
     this.reloadWhenIdle()
   }
 
@@ -211,14 +220,15 @@ export class NoteSession {
     } finally {
       this.isReading = false
     }
-    if (xml === this.savedXml || !iSNoteExisted(this.shown)) return
+    const { guid, loadedXml } = this.shown
+    const note = xml === this.savedXml ? undefined : findNoteByGuid(guid)
+    if (!note) return
     const before = this.savedXml
     this.savedXml = xml
     if (this.shown.syncedXml)
       xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml, this.editor.loadedXml)
     const fields = { ...columnsOf(xml), updateTime: Date.now() }
-    const attachments = attachmentsOf(xml, this.shown, this.editor.metaSourceMap)
-    const { guid } = this.shown
+    const attachments = attachmentsOf(xml, { loadedXml, resources: note.resources }, this.editor.metaSourceMap)
     // The notes tell the user of a write that fails, keep the edit and try again. But the row may never take it.
     updateCurrentNoteInfo('content', fields, attachments, guid)
       .then(() => guid === this.guid && localData.unsavedEdit(guid) && this.isEditable())

@@ -28,9 +28,9 @@ export abstract class LocalDataCommon {
   nextDefaultNote?: Note
 
   abstract addNewNote(note: Note, skipCache?: boolean): Promise<void>
-  /** Takes the whole note, or `only` the named fields. `before` is the text that was edited, else the cached. Never rejects. */
-  abstract updateNote(note: Note, only?: NoteField[], before?: NoteText): Promise<void>
-  abstract updateNotes(notes: Note[], only?: NoteField[]): Promise<void>
+  /** Takes the named fields of the note. `before` is the text that was edited, else the cached. Never rejects. */
+  abstract updateNote(note: Note, changed: NoteField[], before?: NoteText): Promise<void>
+  abstract updateNotes(notes: Note[], changed: NoteField[]): Promise<void>
   /** Whether the note has its full number of tags, not counting the given one. */
   abstract checkTagsIsOverlimit(noteGuid: string, exceptTagGuid?: string): Promise<boolean>
   abstract deleteResources(guids: string[]): Promise<unknown>

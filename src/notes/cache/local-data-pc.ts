@@ -4,6 +4,7 @@ import { noteApi } from '../api/note-api'
 import { LIVE, type Note, type NoteText, type Resource, type Tag } from '../common/records'
 import { excludeNilProp } from '../list-helpers'
 import { LocalDataCommon, MAX_TAGS, type ResourceUpdate } from './local-data-common'
+import { keepLoadedXml } from './merged-text'
 import { writtenFields, type NoteField } from './pure-note'
 import { unsavedEdits } from './unsaved-edits'
 
@@ -16,14 +17,13 @@ export class LocalDataPC extends LocalDataCommon {
     await (skipCache ? noteApi.insertNote(record) : unsavedEdits.saveNote(record, { isNew: true }))
   }
 
-  async updateNote(note: Note, only?: NoteField[], before: NoteText = { ...this.findNote(note.guid) }) {
-    const fields = this.#change(note, only)
-    const isTextEdit = fields.content !== undefined && before.content !== undefined
-    await unsavedEdits.saveNote(fields, isTextEdit ? { base: before } : {})
+  async updateNote(note: Note, changed: NoteField[], before: NoteText = { ...this.findNote(note.guid) }) {
+    if (!this.unsavedEdit(note.guid)) keepLoadedXml(note.guid)
+    await unsavedEdits.saveNote(this.#change(note, changed), { before })
   }
 
-  async updateNotes(notes: Note[], only?: NoteField[]) {
-    await Promise.all(notes.map((note) => unsavedEdits.saveNote(this.#change(note, only))))
+  async updateNotes(notes: Note[], changed: NoteField[]) {
+    await Promise.all(notes.map((note) => unsavedEdits.saveNote(this.#change(note, changed))))
   }
 
   unsavedEdit(guid: string) {
@@ -82,8 +82,8 @@ export class LocalDataPC extends LocalDataCommon {
   }
 
   /** Changes the cached note, and gives the record to write. */
-  #change(note: Note, only?: NoteField[]): Note {
-    const fields = writtenFields(note, only)
+  #change(note: Note, changed: NoteField[]): Note {
+    const fields = writtenFields(note, changed)
     const cached = this.findNote(note.guid)
     if (cached) Object.assign(cached, fields)
     // The database never takes `originContent` from an update: it would only double what is sent.

@@ -2,6 +2,7 @@
 import { textOf, type Note } from '../common/records'
 import { uniqueByGuid } from '../list-helpers'
 import { LocalDataCommon } from './local-data-common'
+import { keepLoadedXml } from './merged-text'
 import { writtenFields, type NoteField } from './pure-note'
 
 export class LocalDataWeb extends LocalDataCommon {
@@ -10,16 +11,18 @@ export class LocalDataWeb extends LocalDataCommon {
     this.notes.push(note)
   }
 
-  async updateNote(note: Note, only?: NoteField[]) {
+  async updateNote(note: Note, changed: NoteField[]) {
     const cached = this.findNote(note.guid)
     if (!cached) return
+    const isEdited = this.unsavedEdit(note.guid)
+    if (!isEdited) keepLoadedXml(note.guid)
     // A text that is as it was loaded may be newer than the rest.
-    cached.inCloud = { ...(cached.inCloud ?? cached), ...(!this.unsavedEdit(note.guid) && textOf(cached)) }
-    Object.assign(cached, writtenFields(note, only), { originContent: cached.originContent ?? '' })
+    cached.inCloud = { ...(cached.inCloud ?? cached), ...(!isEdited && textOf(cached)) }
+    Object.assign(cached, writtenFields(note, changed), { originContent: cached.originContent ?? '' })
   }
 
-  async updateNotes(notes: Note[], only?: NoteField[]) {
-    await Promise.all(notes.map((note) => this.updateNote(note, only)))
+  async updateNotes(notes: Note[], changed: NoteField[]) {
+    await Promise.all(notes.map((note) => this.updateNote(note, changed)))
   }
 
   async checkTagsIsOverlimit() {

@@ -1,6 +1,6 @@
 /** A note reduced to the fields that are stored and uploaded. */
 import { isWeb } from '@/base/common/build'
-import { CONTENT_MISSING, type Note } from '../common/records'
+import type { Note } from '../common/records'
 
 export const PURE_FIELDS = [
   ...(['guid', 'createTime', 'updateTime', 'deleted', 'title', 'contentDigest', 'content', 'conflictTime'] as const),
@@ -24,22 +24,11 @@ export type NoteField = keyof Note
 export const fieldsOf = (change: Partial<Note>) => Object.keys(change) as NoteField[]
 
 /**
- * What a change of this note writes. It names its fields in `only`: the rest of the listed note may be out of date, and
- * would overwrite what a sync has stored since it was loaded.
- *
- * A note that is written whole has no say about a content that wasn't loaded, or couldn't be: the empty string that the
- * list shows in its place must not replace the stored text. Once such a content is given up, it counts as loaded.
+ * What a change of this note writes: the fields that it names, as far as they are stored. The rest of the note may be out
+ * of date, and would overwrite what a sync has stored since it was loaded.
  */
-export function writtenFields(note: Note, only?: NoteField[]): Note {
-  const { updateSequenceNum: _kept, ...fields } = formatNoteToNotePure(note)
-  const marks = { guid: note.guid, dirty: 1 }
-  if (only) {
-    const named = Object.entries(fields).filter(([field]) => only.includes(field as NoteField))
-    return { ...Object.fromEntries(named), ...marks }
-  }
-  const isMissing = note.ex1 === CONTENT_MISSING
-  const isKnown = note.content !== undefined && (!isMissing || note.contentLoaded === true)
-  if (isKnown) return { ...fields, ...(isMissing && { ex1: '' }), ...marks }
-  const { content: _text, originContent: _origin, ...others } = fields
-  return { ...others, ...marks }
+export function writtenFields(note: Note, changed: NoteField[]): Note {
+  const stored = Object.entries({ ...formatNoteToNotePure(note), ex1: note.ex1 })
+  const fields = stored.filter(([field]) => changed.includes(field as NoteField))
+  return { ...Object.fromEntries(fields), guid: note.guid, dirty: 1 }
 }

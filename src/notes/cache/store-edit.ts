@@ -11,21 +11,21 @@ import { mergedText } from './merged-text'
 const MAX_TRIES = 5
 
 /**
- * `base` is the text that an edit of the text started from. Rejects with a `NoteObstacle` when the row doesn't take the
- * edit, however often it is tried, until a sync changes that row.
+ * `base` is the text that an edit of the text started from, unless that wasn't loaded. Rejects with a `NoteObstacle` when
+ * the row doesn't take the edit, however often it is tried, until a sync changes that row.
  */
-export async function storeEdit(edit: Note, base?: NoteText) {
+export async function storeEdit(edit: Note, base: NoteText = {}) {
   const { guid } = edit
   const isUnlocked = useNoteStore().isUnlocked(guid)
   let note = edit
-  let expected = base
+  let expected = base.content === undefined ? undefined : base
   for (let tries = 0; tries < MAX_TRIES; tries++) {
     const { isStored, obstacle, stored } = await answered(noteApi.storeEdit({ note, expected, isUnlocked }))
     // List and editor don't know of the row's change yet.
-    if (obstacle || expected !== base) eventBus.emit('notes:row-differs', guid)
+    if (obstacle || note !== edit) eventBus.emit('notes:row-differs', guid)
     if (isStored) return
     if (obstacle) throw new NoteObstacle(obstacle)
-    note = { ...edit, ...mergedText(guid, { base: base!, edit, stored: stored! }) }
+    note = { ...edit, ...mergedText(guid, { base, edit, stored: stored! }) }
     expected = stored
   }
   throw new Error('The stored text keeps changing')

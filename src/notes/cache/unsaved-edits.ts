@@ -1,6 +1,6 @@
 /**
  * Desktop: the user's edits on their way into the database. An edit stays here until it is stored, so one that fails is
- * written again with the next save, when the note is left, and before the program quits.
+ * written again every few seconds, with the next save, when the note is left, and before the program quits.
  */
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
@@ -9,13 +9,16 @@ import { holdQuit } from '@/state/hold-quit'
 import { $message } from '@/ui-kit/feedback/message'
 import { noteApi } from '../api/note-api'
 import { NoteObstacle } from '../common/obstacles'
-import { textOf, type Note, type NoteText } from '../common/records'
+import { TEXT_FIELDS, type Note, type NoteText } from '../common/records'
 import { storeEdit } from './store-edit'
+
+/** A full disk may have room again soon. */
+const RETRY_MS = 5000
 
 interface UnsavedNote {
   /** All changed fields that aren't stored yet. */
   fields: Note
-  /** The text that a change of the text started from. */
+  /** The changed fields of the text as they were before. */
   base?: NoteText
   /** It has no row yet. */
   isNew?: boolean
@@ -29,6 +32,9 @@ class UnsavedEdits {
   readonly #inTurn: (() => Promise<unknown>)[] = []
   #attempt: Promise<void> = Promise.resolve()
   #nextAttempt: Promise<void> | undefined
+  #retry: ReturnType<typeof setTimeout> | undefined
+  /** False while the same writes are only tried again. */
+  #isNews = false
   #releaseQuit: (() => void) | undefined
 
   of(guid: string): Note | undefined {
@@ -39,12 +45,12 @@ class UnsavedEdits {
     return Boolean(this.#notes.get(guid)?.isNew)
   }
 
-  /** An edit of the text names its `base`. */
-  saveNote(fields: Note, { base, isNew }: Pick<UnsavedNote, 'base' | 'isNew'> = {}) {
+  /** `before` is the note's text before this change. */
+  saveNote(fields: Note, { before = {}, isNew }: { before?: NoteText; isNew?: boolean } = {}) {
     const earlier = this.#notes.get(fields.guid)
     this.#notes.set(fields.guid, {
       fields: { ...earlier?.fields, ...fields },
-      base: earlier?.base ?? (base && textOf(base)),
+      base: { ...changedText(fields, before), ...earlier?.base },
       isNew: earlier?.isNew ?? isNew,
       isRefused: earlier?.isRefused,
     })
@@ -67,6 +73,11 @@ class UnsavedEdits {
    * and each attempt waits for one of them: so only one stands behind the attempt under way, and takes all that comes.
    */
   write(): Promise<void> {
+    this.#isNews = true
+    return this.#writeSoon()
+  }
+
+  #writeSoon(): Promise<void> {
     if (this.#isEmpty()) return Promise.resolve()
     this.#releaseQuit ??= holdQuit('save notes', () => this.#writeBeforeQuit())
     this.#nextAttempt ??= this.#attempt.then(() => {
@@ -79,8 +90,11 @@ class UnsavedEdits {
   /** Opens the note before the user is asked about it. */
   async #writeBeforeQuit() {
     await this.write()
-    const refused = [...this.#notes.values()].find(({ isRefused }) => isRefused)
-    if (refused) eventBus.emit('go-to-route', `/note/editor?guid=${encodeURIComponent(refused.fields.guid)}`)
+    const refused = [...this.#notes].filter(([, { isRefused }]) => isRefused).map(([guid]) => guid)
+    if (!refused.length) return
+    // Each quit shows the next one.
+    const next = refused[(refused.indexOf(globalThis.$editor?.qnoteGuid ?? '') + 1) % refused.length]!
+    eventBus.emit('go-to-route', `/note/editor?guid=${encodeURIComponent(next)}`)
   }
 
   #isEmpty = () => this.#notes.size === 0 && this.#inTurn.length === 0
@@ -92,10 +106,15 @@ class UnsavedEdits {
   }
 
   async #writeAll() {
+    const wasNews = this.#isNews
+    this.#isNews = false
+    clearTimeout(this.#retry)
     const writes = [...[...this.#notes.values()].map((note) => this.#writeNote(note)), this.#writeInTurn()]
     const failures = (await Promise.allSettled(writes)).filter((result) => result.status === 'rejected')
-    for (const { reason } of failures) commonLog(`updateNote note error: ${errorText(reason)}`, 'error')
-    if (failures.length) $message.warning('操作失败')
+    if (failures.length) this.#retry = setTimeout(() => void this.#writeSoon(), RETRY_MS)
+    const news = failures.filter(({ reason }) => wasNews || reason instanceof NoteObstacle)
+    for (const { reason } of news) commonLog(`updateNote note error: ${errorText(reason)}`, 'error')
+    if (news.length) $message.warning('操作失败')
     this.#letQuit()
   }
 
@@ -124,9 +143,14 @@ class UnsavedEdits {
     const later = this.#notes.get(guid)
     if (later === unsaved) this.#notes.delete(guid)
     // An edit that came meanwhile has its own turn ahead, and goes on from this one.
-    else if (later)
-      this.#notes.set(guid, { fields: later.fields, base: content === undefined ? later.base : textOf(fields) })
+    else if (later) this.#notes.set(guid, { fields: later.fields, base: { ...later.base, ...changedText(fields) } })
   }
+}
+
+/** The fields of the text that a change has, as they are in the given text. */
+function changedText(change: Note, text: NoteText = change): NoteText {
+  const fields = TEXT_FIELDS.filter((field) => change[field] !== undefined)
+  return Object.fromEntries(fields.map((field) => [field, text[field]]))
 }
 
 export const unsavedEdits = new UnsavedEdits()

@@ -8,9 +8,10 @@ import { commonLog } from '@/base/common/log'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { localData } from '../cache/local-data'
+import { fieldsOf } from '../cache/pure-note'
 import { unsavedEdits } from '../cache/unsaved-edits'
 import { isKnownNote } from '../common/obstacles'
-import { BINNED, NOTE_TYPE_HAND_WRITE, type Note } from '../common/records'
+import { BINNED, CONTENT_MISSING, NOTE_TYPE_HAND_WRITE, TEXT_FIELDS, type Note } from '../common/records'
 import type { NoteBackup } from '../editor-link'
 import { guidsOf, without } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
@@ -23,12 +24,15 @@ import { updateResourcesToLocalData } from './resources'
 const BLANK_PARAGRAPH =
   /^<p(?:\s[^>]*)?>(?:<span style="font-size: \d+px;">)?(?:&nbsp;|<br\s+\/>|\s)+(?:<\/span>)?<\/p>$/
 
-/** Also true for every note that can't be judged: not loaded, encrypted, handwritten, or of a newer format. */
+/** What the user has to clear before a note counts as empty, beside its attachments. */
+const EMPTIED_FIELDS = [...TEXT_FIELDS, 'contentDigest', 'alarmTime'] as const
+
+/** Also true for every note that can't be judged: its content isn't here, or it is encrypted, handwritten or newer. */
 export function isNotEmptyNote(note: Partial<Note> = {}): boolean {
   const hasText = note.title || note.contentDigest || (note.content && !BLANK_PARAGRAPH.test(note.content))
-  const isReadable = note.contentLoaded === true && !note.encryptType && isKnownNote(note.syncProtocolVersion)
-  const isJudged = isReadable && note.type !== NOTE_TYPE_HAND_WRITE
-  return Boolean(hasText || hasReminder(note) || note.resources?.length || !isJudged)
+  const isHere = note.contentLoaded === true && note.ex1 !== CONTENT_MISSING
+  const isReadable = !note.encryptType && isKnownNote(note.syncProtocolVersion) && note.type !== NOTE_TYPE_HAND_WRITE
+  return Boolean(hasText || hasReminder(note) || note.resources?.length || !isHere || !isReadable)
 }
 
 /** Resolves with the notes that stay. */
@@ -92,7 +96,8 @@ async function restoreNoteData(guid: string, backup: NoteBackup) {
     const tags = (backup.tags ?? []).map((tag) => ({ ...tag, dirty: 1 }))
     // First of all: whatever fails below, the restored attachments must not count as dropped.
     if (globalThis.$editor) globalThis.$editor.finalAllResources = { [guid]: resources }
-    await localData.updateNote({ ...cached, ...backup.note, guid, ...marks, deleted: BINNED, contentUpdateTime })
+    const change = { ...marks, deleted: BINNED, contentUpdateTime }
+    await localData.updateNote({ ...backup.note, guid, ...change }, [...EMPTIED_FIELDS, ...fieldsOf(change)])
     if (resources.length) await updateResourcesToLocalData({ newResources: resources })
     if (tags.length) await localData.updateTagsStatus(tags)
   } catch (error) {

@@ -3,7 +3,14 @@ import { isWeb } from '@/base/common/build'
 import { answered } from '../api/client'
 import { noteApi } from '../api/note-api'
 import { localData } from '../cache/local-data'
-import { CONTENT_MISSING, NOTE_TYPE_HAND_WRITE, textOf, type Note, type NoteRecord } from '../common/records'
+import {
+  CONTENT_MISSING,
+  NOTE_TYPE_HAND_WRITE,
+  TEXT_FIELDS,
+  textOf,
+  type Note,
+  type NoteRecord,
+} from '../common/records'
 import { useNoteStore } from '../store/note-store'
 import { getHdwContent } from './handwriting'
 import { changeListedNote, withFields } from './note-list'
@@ -24,6 +31,8 @@ export async function getOneNoteContentService(note: Note): Promise<Note[]> {
   const loaded = {
     ...(typeof reply === 'string' ? fromCloud(reply) : fromRow(reply)),
     ...(unsaved && { ...textOf(unsaved), contentDigest: unsaved.contentDigest }),
+    // The text that an edit started from stays, or a merge would take the edit for the removal of all that came since.
+    ...(isWeb && unsaved && { originContent: unsaved.originContent }),
     hdwContent,
   }
   Object.assign(localData.findNote(note.guid) ?? {}, loaded)
@@ -47,9 +56,10 @@ export function fixNoteContentWhenError(guid: string) {
 
 /** Gives the lost content up: the note is stored empty, and can be edited again. The caller publishes the list. */
 export function fixNoteContentAndActive(guid: string): Note[] {
-  const list = withFields(useNoteStore().noteList, guid, { contentLoaded: true, content: '', originContent: '' })
+  const empty = { contentLoaded: true, content: '', originContent: '', ex1: '' }
+  const list = withFields(useNoteStore().noteList, guid, empty)
   const note = list.find((each) => each.guid === guid)
-  if (note) void localData.updateNote(note)
+  if (note) void localData.updateNote(note, [...TEXT_FIELDS, 'ex1'])
   // A sync makes the list anew from the cache, and the text of a note that isn't loaded is never saved.
   Object.assign(localData.findNote(guid) ?? {}, { contentLoaded: true })
   return list

@@ -25,6 +25,9 @@ import { calendarBatchBind, calendarBatchDelete } from './reminders'
 const REMOTE_FRESH_MS = 150
 
 const isDefault = ({ guid }: { guid: string }) => guid.startsWith(DEFAULT_NOTE_PREFIX)
+/** A default note that is open, or has edits waiting, stays beside the account's. */
+const isReplaceable = (note: Note) =>
+  isDefault(note) && note.guid !== useNoteStore().currentNote.guid && !unsavedEdits.of(note.guid)
 const goneNotes = (rows: RecordChanges) => [...guidsOf(rows.delete?.notes), ...guidsOf(rows.remove?.notes)]
 
 export async function syncNoteExDataToStore(changes: NoteChangeSet) {
@@ -69,7 +72,7 @@ async function takeInNotes(guids: string[], belongsToList: (note: Note) => boole
   for (const row of rows) {
     const full = listed.get(row.guid)
     // The account's default note comes back under another guid after a login.
-    const place = places.get(row.guid) ?? (isDefault(row) ? localData.notes.findIndex(isDefault) : -1)
+    const place = places.get(row.guid) ?? (isDefault(row) ? localData.notes.findIndex(isReplaceable) : -1)
     if (place >= 0) replaceCachedNote(place, row)
     else if (full && belongsToList(row)) localData.notes.push(full)
     else continue
@@ -114,7 +117,7 @@ export async function deleteSyncDataToLocalDataPC(gone?: GoneRecords) {
     )
   }
   localData.dropRecords(gone)
-  if (gone.noteBooks?.some(isDefault)) localData.notes = localData.notes.filter((note) => !isDefault(note))
+  if (gone.noteBooks?.some(isDefault)) localData.notes = localData.notes.filter((note) => !isReplaceable(note))
 }
 
 /** Pictures that were edited elsewhere: the same resource with another file. */

@@ -7,8 +7,7 @@ import { useCommonStore } from '@/state/common-store'
 import { localData } from '../cache/local-data'
 import type { Note } from '../common/records'
 import { fetchNoteListService } from '../services/fetch-notes'
-import { getOneNoteContentService } from '../services/note-content'
-import { findNoteByGuid } from '../services/note-list'
+import { readLatestNote } from '../services/open-note'
 import { initialNoteState } from '../store/note-state'
 import { useNoteStore } from '../store/note-store'
 
@@ -60,9 +59,8 @@ export async function showList(): Promise<Note[]> {
 }
 
 export async function openNote(guid: string) {
-  const store = useNoteStore()
-  await store.SET_NOTE_LIST(await getOneNoteContentService(findNoteByGuid(guid)!))
-  store.SET_ACTIVE_NOTE({ guid })
+  await readLatestNote(guid)
+  useNoteStore().SET_ACTIVE_NOTE({ guid })
 }
 
 export const listed = () => useNoteStore().noteList.map(({ guid }) => guid)

@@ -3,6 +3,7 @@ import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import {
   BIN_KEEPS_MS,
   BINNED,
+  CONTENT_MISSING,
   ERASED,
   LIVE,
   SyncType,
@@ -55,8 +56,10 @@ export const recycleBinWrites = {
 async function markNotes(database: SqliteDatabase, guids: string[] | undefined, deleted: number) {
   if (!guids?.length) return
   const now = Date.now()
+  // Whether its content is on this computer doesn't change with the move.
   await database.run(
-    `UPDATE Note SET deleted = ?, updateTime = ?, attrUpdateTime = ?, dirty = 1, ex1 = NULL WHERE guid IN ${LIST}`,
-    [deleted, now, now, guids],
+    `UPDATE Note SET deleted = ?, updateTime = ?, attrUpdateTime = ?, dirty = 1, ex1 = iif(ex1 = ?, ex1, NULL)
+     WHERE guid IN ${LIST}`,
+    [deleted, now, now, CONTENT_MISSING, guids],
   )
 }
