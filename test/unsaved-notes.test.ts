@@ -5,7 +5,7 @@ import { startWithNotes } from './notes-program.ts'
 let notes: Awaited<ReturnType<typeof startWithNotes>>
 beforeAll(async () => {
   notes = await startWithNotes((database) => {
-    for (const guid of ['gone', 'missing', 'closed', 'locked'])
+    for (const guid of ['gone', 'missing', 'closed', 'erased', 'locked'])
       putRow(database, 'Note', { guid, contentNote: '<p>one</p><p>two</p>', deleted: 1, noteBookGuid: '0' })
   })
 })
@@ -52,25 +52,36 @@ test('a note whose content has gone takes no keys until it is back, with what wa
   await page.waitForSelector('[role=alert]', { hidden: true })
 })
 
-test('a quit shows the edit that its note has refused after it was left, until the user is done with it', async () => {
+test('each quit shows another edit that its note has refused, until the user has left them all', async () => {
   const { page, paragraphs } = await openNote('closed')
-  notes.database.exec(`CREATE TRIGGER full BEFORE UPDATE ON Note BEGIN SELECT RAISE(ABORT, 'disk is full'); END`)
+  notes.database.exec(`CREATE TRIGGER full BEFORE UPDATE ON Note WHEN NEW.contentNote LIKE '%two %'
+    BEGIN SELECT RAISE(ABORT, 'disk is full'); END`)
   await page.keyboard.type(' mine')
+  await openNote('erased')
+  await page.keyboard.type(' too')
   await page.click('.note-editor__back')
   await page.waitForSelector('.note-editor', { hidden: true })
-  notes.database.exec('DROP TRIGGER full')
   await notes.service.notes.setState('closed', 'encrypted', false)
-  await notes.program.shown('tray', 'menu', 1, 'click')
-  await page.waitForSelector('[role=alert]::-p-text(can’t be edited here anymore)')
-  expect(await paragraphs()).toEqual(['one', 'two mine'])
-  await page.locator('button::-p-text(Cancel)').click()
+  await notes.service.notes.setState('erased', 'gone', false)
+  notes.database.exec('DROP TRIGGER full')
+  const texts = ['two mine', 'two too', 'two mine']
+  for (const text of texts) {
+    await notes.program.shown('tray', 'menu', 1, 'click')
+    await expect.poll(paragraphs).toEqual(['one', text])
+    await page.locator('button::-p-text(Cancel)').click()
+  }
+  const leave = () => page.click('.note-editor__back').catch(() => 'left')
   // The first click may come too soon after the notice.
-  await expect.poll(() => page.click('.note-editor__back').catch(() => 'left'), { interval: 500 }).toBe('left')
+  await expect.poll(leave, { interval: 500 }).toBe('left')
+  await notes.program.shown('tray', 'menu', 1, 'click')
+  await expect.poll(paragraphs).toEqual(['one', 'two too'])
+  await page.locator('button::-p-text(Cancel)').click()
+  await expect.poll(leave, { interval: 500 }).toBe('left')
 })
 
 test('"Save and exit" exits when the text is stored, and asks again while it is not; a hidden window comes up', async () => {
   const { page } = await openNote('locked')
-  const lock = notes.service.notes.holdLock(8000)
+  notes.database.exec('BEGIN IMMEDIATE')
   await page.keyboard.type(' mine')
   const session = await page.createCDPSession()
   const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState
@@ -87,7 +98,7 @@ test('"Save and exit" exits when the text is stored, and asks again while it is 
   await page.locator(save).click()
   await page.waitForSelector(save, { hidden: true })
   await page.waitForSelector(save, { visible: true })
-  await lock
+  notes.database.exec('COMMIT')
   await notes.program.exited
   expect(stored('locked')).toContain('two mine')
 })

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { quitTaskManagerInstance } from '@/state/quit-tasks'
 import { $message } from '@/ui-kit/feedback/message'
 import { noteApi } from '../api/note-api'
@@ -60,12 +60,13 @@ test('a blank note is stored clean, and marked for upload by its first edit', as
   expect(row('Note', guid)).toMatchObject({ dirty: 1, contentNote: 'first words' })
 })
 
-test('opening a listed note goes by its row as it is now', async () => {
+test('opening a listed note goes by its rows as they are now', async () => {
   await openStored()
-  const now = { title: 'New', encryptType: 1, syncProtocolVersion: 101, ex1: '-1' }
+  const now = { title: 'New', bgColor: 103, encryptType: 1, syncProtocolVersion: 101, ex1: '-1' }
   put('Note', { guid: 'n', ...now })
+  put('Resource', { guid: 'r', noteGuid: 'n' })
   await openNote('n')
-  expect(store.currentNote).toMatchObject({ ...now, contentLoaded: false })
+  expect(store.currentNote).toMatchObject({ ...now, contentLoaded: false, resources: [{ guid: 'r' }] })
 })
 
 test('a new title is a change of attributes, a new text a change of content', async () => {
@@ -110,8 +111,11 @@ describe('nothing that the user wrote is lost', () => {
     ['its next save', () => updateSpecifyNotePropInfo('n', { bgColor: 102 })],
     ['leaving it', () => saveNoteTaskBeforeLeave()],
     ['the quit', () => send('QUIT_EVENT_CHECKT')],
+    ['time', () => vi.advanceTimersByTime(5000)],
   ])('an edit that met a full disk is written again with %s', async (_, occasion) => {
     await openStored()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
     const freeSpace = refuse('UPDATE ON Note')
     warning.mockClear()
     await type('precious')
@@ -121,8 +125,18 @@ describe('nothing that the user wrote is lost', () => {
     expect(store.currentNote.content).toBe('precious')
     freeSpace()
     await occasion()
+    vi.useRealTimers()
     await expect.poll(stored).toBe('precious')
     await expect.poll(() => quitTaskManagerInstance.size()).toBe(0)
+  })
+
+  test('a new title that met a full disk is stored with the next text', async () => {
+    await openStored()
+    const freeSpace = refuse('UPDATE ON Note')
+    await updateCurrentNoteInfo('content', { title: 'New' })
+    freeSpace()
+    await type('new')
+    expect(row('Note', 'n')).toMatchObject({ title: 'New', contentNote: 'new' })
   })
 
   test('a picture mode that is no number is not taken for a change by a sync', async () => {
@@ -208,6 +222,20 @@ describe('nothing that the user wrote is lost', () => {
       put('Note', synced)
       await saveNoteTaskBeforeLeave()
       expect(stored()).toMatch(/config><p>theirs<\/p><p>mine<\/p>$/)
+    })
+
+    test('knows what the editor had rewritten, though another note is open by then', async () => {
+      const [from, to] = ['<p>a</p><p><b>b</b></p>', '<p>a</p><p><strong>b</strong></p>']
+      put('Note', { guid: 'n', contentNote: from })
+      await openNote('n')
+      globalThis.$editor = { qnoteGuid: 'n', loadedXml: { stored: from, written: to } } as NoteEditor
+      const freeSpace = refuse('UPDATE ON Note')
+      await type('<p>mine</p><p><strong>b</strong></p>')
+      globalThis.$editor = { qnoteGuid: 'other', loadedXml: { stored: '', written: '' } } as NoteEditor
+      freeSpace()
+      put('Note', { guid: 'n', contentNote: '<p>a</p><p><b>theirs</b></p>' })
+      await unsavedEdits.write()
+      expect(stored()).toMatch(/config><p>mine<\/p><p><b>theirs<\/b><\/p>$/)
     })
   })
 

@@ -25,6 +25,7 @@ test.each<[Partial<Note>, boolean]>([
   [{ content: '<p> </p><p>text</p><p> </p>' }, true],
   [{ alarmTime: 0 }, true],
   [{ contentLoaded: false }, true],
+  [{ ex1: '-1' }, true],
   [{ encryptType: 1 }, true],
   [{ syncProtocolVersion: 101 }, true],
   [{ type: 100 }, true],
@@ -39,11 +40,11 @@ test('an emptied note goes to the bin as it was opened; one that is empty here a
   await openNote('synced')
   await syncNoteExDataToStore({ notes: ['relayed'] })
   const contentNote = 'written on the phone meanwhile'
-  put('Note', { guid: 'synced', contentNote }, { guid: 'relayed', contentNote })
+  put('Note', { guid: 'synced', contentNote }, { guid: 'relayed', contentNote }, { guid: 'emptied', bgColor: 103 })
   await openNote('blank')
   await openNote('emptied')
   const noteDataBackup = {
-    emptied: { note: { guid: 'emptied', title: 'Plan', content: 'text', contentLoaded: true } },
+    emptied: { note: { guid: 'emptied', title: 'Plan', content: 'text', contentLoaded: true, bgColor: 101 } },
     synced: { note: { guid: 'synced', contentLoaded: true } },
     blank: { note: { guid: 'blank', contentLoaded: true } },
   }
@@ -53,7 +54,7 @@ test('an emptied note goes to the bin as it was opened; one that is empty here a
   expect(listed().toSorted()).toEqual(['relayed', 'synced', 'unopened'])
   await expect.poll(() => row('Note', 'blank')!.deleted).toBe(-1)
   expect([row('Note', 'synced')!.deleted, row('Note', 'relayed')!.deleted]).toEqual([1, 1])
-  expect(row('Note', 'emptied')).toMatchObject({ deleted: 0, title: 'Plan', contentNote: 'text' })
+  expect(row('Note', 'emptied')).toMatchObject({ deleted: 0, title: 'Plan', contentNote: 'text', bgColor: 103 })
 })
 
 describe('leaving waits', () => {

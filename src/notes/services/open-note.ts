@@ -11,9 +11,8 @@ import { changeListedNote, findNoteByGuid } from './note-list'
 
 /** Lists the note as it is now, with its content, and resolves with it; with undefined when it is gone. */
 export async function readLatestNote(guid: string): Promise<Note | undefined> {
-  const cached = localData.findNote(guid)
   // A pull merges the newer version with the changes that aren't uploaded yet.
-  if (isWeb && cached?.dirty && cached.updateSequenceNum) await getLastestSyncData()
+  if (isWeb && localData.findNote(guid)?.dirty) await getLastestSyncData()
   else if (!(await readRecord(guid))) return undefined
   const listed = findNoteByGuid(guid)
   if (!listed) return undefined

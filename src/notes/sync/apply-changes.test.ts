@@ -5,7 +5,7 @@ import { shownRoute } from '@/base/shown-route'
 import { PubSub } from '@/base/topics'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { useCommonStore } from '@/state/common-store'
-import { noteGlobalData } from '../editor-link'
+import { noteGlobalData, type NoteEditor } from '../editor-link'
 import { useNoteStore } from '../store/note-store'
 import { desktopPage, listed, openNote, showList } from '../testing/page'
 import { syncNoteExDataToStore } from './apply-changes'
@@ -69,6 +69,13 @@ describe('a change set', () => {
     expect(store.currentNote).toMatchObject({ content: 'from the phone', needUpdate: true, tags: [{ name: 'new' }] })
     expect(noteGlobalData.noteNeedFresh).toBeDefined()
     await expect.poll(() => calendar.createNoteEvent.mock.lastCall).toMatchObject([[{ noteGuid: 'open' }]])
+  })
+
+  test("the account's default note leaves the local one in place while that is open", async () => {
+    globalThis.$editor = { qnoteGuid: 'defaultnote-a' } as NoteEditor
+    put('Note', { guid: 'defaultnote-b', updateTime: 1000 })
+    await syncNoteExDataToStore({ notes: ['defaultnote-b'] })
+    expect(listed()).toEqual(expect.arrayContaining(['defaultnote-a', 'defaultnote-b']))
   })
 
   test('closes the open note when it takes it away', async () => {

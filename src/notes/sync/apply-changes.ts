@@ -27,7 +27,7 @@ const REMOTE_FRESH_MS = 150
 const isDefault = ({ guid }: { guid: string }) => guid.startsWith(DEFAULT_NOTE_PREFIX)
 /** A default note that is open, or has edits waiting, stays beside the account's. */
 const isReplaceable = (note: Note) =>
-  isDefault(note) && note.guid !== useNoteStore().currentNote.guid && !unsavedEdits.of(note.guid)
+  isDefault(note) && note.guid !== globalThis.$editor?.qnoteGuid && !unsavedEdits.of(note.guid)
 const goneNotes = (rows: RecordChanges) => [...guidsOf(rows.delete?.notes), ...guidsOf(rows.remove?.notes)]
 
 export async function syncNoteExDataToStore(changes: NoteChangeSet) {

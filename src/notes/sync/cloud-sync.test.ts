@@ -153,6 +153,22 @@ test('what the phone writes after an upload whose answer was lost is merged with
   expect([inCloud()!.content, inCloud(guid)!.content, hasUnsentChanges()]).toEqual([merged, merged, false])
 })
 
+test('a note that is opened again has the state and attachments that it has now', async () => {
+  await openStored()
+  cloud.notes.records.put('resources', { guid: 'r', noteGuid: 'n' })
+  cloud.notes.write({ guid: 'n', title: 'New', content: 'new', encryptType: 1 })
+  await openNote('n')
+  expect(store.currentNote).toMatchObject({ title: 'New', content: 'new', encryptType: 1, resources: [{ guid: 'r' }] })
+})
+
+test('what the phone wrote is merged into an edit that waits when its note is opened again', async () => {
+  await openStored()
+  await type('<p>old</p><p>mine</p>')
+  cloud.notes.write({ guid: 'n', content: '<p>theirs</p><p>old</p>' })
+  await openNote('n')
+  expect(store.currentNote.content).toMatch(/<p>theirs<\/p><p>old<\/p><p>mine<\/p>$/)
+})
+
 test('an attachment is uploaded though it was removed and put back, or the cloud has it already', async () => {
   await openStored()
   const attach = (...guids: string[]) =>

@@ -76,7 +76,7 @@ describe('notes', () => {
   test('deleting a notebook bins its plain notes, spares the others, and revives nothing', async () => {
     put('NoteBook', { guid: 'b' })
     const notes = [
-      { guid: 'old', updateTime: Date.now() - 100 * DAY_MS, syncProtocolVersion: 100 },
+      { guid: 'old', updateTime: Date.now() - 100 * DAY_MS, syncProtocolVersion: 100, ex1: '-1' },
       { guid: 'erased', deleted: -1 },
       { guid: 'secret', encryptType: 1 },
       { guid: 'newer', syncProtocolVersion: 101 },
@@ -88,7 +88,8 @@ describe('notes', () => {
     expect(guids((await dao.note_getNoteForNoteBook({ guid: '0' })).notes)).toEqual(['secret', 'newer'])
     expect([row('Note', 'erased')!.deleted, row('NoteBook', 'b')!.deleted]).toEqual([-1, -1])
     await dao.note_recover({ type: SyncType.Note, notes: ['old'] })
-    expect(row('Note', 'old')).toMatchObject({ deleted: 1, dirty: 1, noteBookGuid: 'b' })
+    // Its content is still not on this computer.
+    expect(row('Note', 'old')).toMatchObject({ deleted: 1, dirty: 1, noteBookGuid: 'b', ex1: '-1' })
   })
 
   test("a transaction that fails takes none of another caller's write with it", async () => {
