@@ -254,6 +254,8 @@ test("Exchange: events are read, and a series' changes go straight to Graph", as
   await goTo('account-index')
   await consent(web.page, () => clickRow(web.page, 'Exchange账号导入'))
   await expect.poll(() => shown('exchange')).toEqual(['Stand-up 4', 'Stand-up 5', 'Stand-up 6', 'Review 6'])
+  // That of the new series, which must not be created twice.
+  await loseNextReply()
   const heard = await web.run(`
     const heard = []
     eventBus.on(['exchangeRecurrenceEventInsert', 'exchangeRecurrenceEventUpdate'], (list) => heard.push(list.length))
@@ -265,6 +267,7 @@ test("Exchange: events are read, and a series' changes go straight to Graph", as
     await calendarCache.createEvent({ ...first, title: 'New', rule: 'FREQ=DAILY;COUNT=2' })
     return [...heard, (await view("n's")).map(({ caldavStatus }) => caldavStatus)]`)
   expect(heard).toEqual([1, 2, ['exception']])
+  expect([...web.cloud.graph.events.values()].filter(({ subject }) => subject === 'New')).toHaveLength(1)
 
   const standUp = () => web.cloud.graph.events.get('standup')!
   const { recurrence } = standUp()

@@ -4,10 +4,10 @@ import { showToast } from '@/ui-kit/feedback/message'
 import { announceChange } from '../calendar-store'
 import type { RecordId } from '../common/records'
 import { ExchangeClient } from './clients/exchange-client'
-import { isResource } from './clients/oauth-client'
+import { isResource, isUnanswered } from './clients/oauth-client'
 import { format, reverseFormat } from './common/graph-events'
 import type { OutsideEvent } from './common/records'
-import { logFailure } from './helpers'
+import { logFailure, newLocalId } from './helpers'
 import { syncList } from './sync-list'
 
 function clientOf({ accountId }: OutsideEvent): ExchangeClient {
@@ -18,8 +18,10 @@ function clientOf({ accountId }: OutsideEvent): ExchangeClient {
 
 export async function insertSeries(event: OutsideEvent) {
   const client = clientOf(event)
-  const row = reverseFormat(event)
-  const reply = await client.insertEvent(row)
+  const row = { ...reverseFormat(event), localId: newLocalId() }
+  const first = await client.insertEvent(row)
+  // Only the reply may have been lost. By the same id Graph recognises the series, and doesn't create a second one.
+  const reply = isUnanswered(first) ? await client.insertEvent(row) : first
   // No row keeps the series for a second try.
   if (!isResource(reply)) return showToast('Exchange日程保存失败')
   eventBus.emit(

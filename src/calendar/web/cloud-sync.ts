@@ -16,6 +16,7 @@ import { cloudCopy, confirmed, getAllGuid, getListByGuid, pullAll, pullData, reb
 import { getSyncItem, isKind } from './cloud-records'
 import { changesOf, cloudService, handleRes, traceTaskPushData } from './cloud-service'
 import type { Changes, CloudReply, Deletion } from './cloud-service'
+import { recogniseAdditions } from './sent-additions'
 
 const LOGIN_LOOK_MS = 1000
 const POLL_MS = 5000
@@ -48,9 +49,12 @@ async function untilDone(work: () => Promise<unknown>) {
 
 async function getAllData() {
   takeUp(await pullAll())
-  setData()
+  const homeless = makeLists()
   cachedLists.isLoaded = true
-  setBaseData()
+  // All must have ended before the load is repeated, or a slow one would be sent twice.
+  const additions = await Promise.allSettled([...homeless.map(addCalendar), ...setBaseData()])
+  const failure = additions.find(({ status }) => status === 'rejected')
+  if (failure) throw (failure as PromiseRejectedResult).reason
 }
 
 /** Has the service move the account's older data to the present form. */
@@ -61,24 +65,36 @@ async function isOldToNew() {
 const oldToNew = cloudService.migrate
 
 function setData(addsMissingCalendars = true) {
-  const homeless = rebuildLists()
-  if (addsMissingCalendars) homeless.forEach(addCalendar)
+  const homeless = makeLists()
+  if (addsMissingCalendars) homeless.forEach((event) => addCalendar(event).catch(logFailure))
+}
+
+function makeLists(): EventRecord[] {
+  // Otherwise an addition whose reply was lost would show twice.
+  if (recogniseAdditions()) debouncePushDataToCloud()
+  return rebuildLists()
 }
 
 const namesBeingAdded = new Set<string>()
 
-function addCalendar({ displayName, color }: EventRecord) {
+async function addCalendar({ displayName, color }: EventRecord) {
   if (!displayName || isBaseDisplayName(displayName) || namesBeingAdded.has(displayName)) return
   namesBeingAdded.add(displayName)
   const colorIndex = PALETTE.find((entry) => entry.color === Number(color))?.colorIndex.toString()
-  addData(getSyncItem({ displayName, color, colorIndex }, false, 'add')).catch(logFailure)
+  try {
+    await addData(getSyncItem({ displayName, color, colorIndex }, false, 'add'))
+  } catch (error) {
+    namesBeingAdded.delete(displayName)
+    throw error
+  }
 }
 
+/** Sends the default calendars that the cloud lacks. */
 function setBaseData() {
   const known = new Set(cloudCopy.allList.map(({ contentHash }) => contentHash))
-  for (const calendar of baseCalendars) {
-    if (!known.has(calendar.contentHash)) pushData({ addList: [calendar] }).catch(logFailure)
-  }
+  return baseCalendars
+    .filter(({ contentHash }) => !known.has(contentHash))
+    .map((calendar) => pushData({ addList: [calendar] }))
 }
 
 /** Leaves the mark alone, so that the next pull misses nothing. */

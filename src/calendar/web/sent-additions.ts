@@ -27,19 +27,21 @@ export function giveUpReplies() {
 }
 
 /** Finds this page's additions among the cloud's records. Returns whether any is there once too often. */
-export function recogniseAdditions(deleted: Deletion[]): boolean {
+export function recogniseAdditions(deleted: Deletion[] = []): boolean {
   const unconfirmed = new Map(
     allCached()
       .filter(isUnconfirmed)
       .map((record) => [record.localId, record]),
   )
-  if (!unconfirmed.size && !sentAgain.size) return false
   const cachedIds = new Set(allCached().map(({ guid }) => String(guid)))
-  const copies = cloudCopy.allList.filter(({ localId, guid }) => {
-    const record = unconfirmed.get(localId)
-    if (record && unconfirmed.delete(localId)) confirmAddition(record, guid, !record.revision)
-    return !record && sentAgain.has(localId) && !cachedIds.has(String(guid))
-  })
+  const copies: CloudRecord[] = []
+  for (const found of cloudCopy.allList) {
+    const record = unconfirmed.get(found.localId)
+    if (record) {
+      confirmAddition(record, found.guid, !record.revision)
+      unconfirmed.delete(found.localId)
+    } else if (sentAgain.has(found.localId) && !cachedIds.has(String(found.guid))) copies.push(found)
+  }
   for (const { localId, guid } of deleted) {
     const record = unconfirmed.get(localId)
     if (record && guid) confirmAddition(record, guid, true)

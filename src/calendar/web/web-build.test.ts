@@ -169,6 +169,23 @@ describe.each([false, true])('when the cloud stores an addition but its reply is
   })
 })
 
+test('a default calendar, and one that only its events name, are sent until they are there, once', async () => {
+  cloud = new CalendarRecords()
+  cloud.addEvent('Chess night', 'Chess', START)
+  post.mockImplementation(async (url, body) => {
+    const reply = await answer(url, body)
+    if (url.includes('push')) throw 'timeout of 10000ms exceeded'
+    return reply
+  })
+  const opening = openPage()
+  await settle()
+  expect(shown()).toEqual([])
+  post.mockImplementation(answer)
+  await vi.advanceTimersByTimeAsync(5000)
+  await opening
+  expect([cache.calendars.length, shown().length, cloud.records.length]).toEqual([6, 1, 7])
+})
+
 test('a first load that fails is repeated, and nothing can be added before', async () => {
   cloud.addEvent('From the phone', 'Birthday', START)
   cache.isLoaded = false
