@@ -7,11 +7,18 @@ const SCREEN_START =
   'SCREEN_START:{"max_size":1920,"bit_rate":1080, "split_frame":false,"no_audio":true,"mime_type":"video/avc","support_drag":true,"image_quality":1}'
 const UPLOAD_CANCELLED = 'PC_TO_PHONE_UPLOAD_FILE_CHNCEL'
 
+/** In ms. */
+export const SESSION_TIMES = {
+  /** A phone sends nothing while its screen is still. After this silence it is asked whether it is there. */
+  silence: 10_000,
+  answer: 5000,
+}
+
 export interface SessionListener {
   /** The video's size in phone pixels, at the start and whenever it changes. */
   onSize(width: number, height: number): void
   onUploadCancelled(): void
-  /** The phone has ended the session, or couldn't be reached. */
+  /** The phone has ended the session, has vanished, or couldn't be reached. */
   onEnd(wasReached: boolean): void
 }
 
@@ -29,6 +36,7 @@ export function openSession(address: string, video: HTMLVideoElement, listener: 
   const control = open('control')
   const player = new Player(video)
   let wasReached = false
+  let silence: ReturnType<typeof setTimeout> | undefined
 
   screen.binaryType = 'arraybuffer'
   screen.onopen = () => {
@@ -36,11 +44,29 @@ export function openSession(address: string, video: HTMLVideoElement, listener: 
     screen.send(SCREEN_START)
   }
   screen.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+    awaitSign()
     if (typeof data !== 'string') player.feed(new Uint8Array(data))
     else if (data.includes('DEVICE_INFO')) takeSize(data)
   }
   screen.onclose = () => listener.onEnd(wasReached)
   control.onmessage = ({ data }) => String(data).includes(UPLOAD_CANCELLED) && listener.onUploadCancelled()
+
+  awaitSign()
+
+  function awaitSign() {
+    clearTimeout(silence)
+    silence = setTimeout(() => void checkPhone(), SESSION_TIMES.silence)
+  }
+
+  /** The sockets to a phone that has left the network without closing them stay open for many minutes. */
+  async function checkPhone() {
+    const asked = silence
+    const isThere = await answers(address)
+    // The phone has sent something meanwhile, or the session is closed.
+    if (asked !== silence) return
+    if (isThere) awaitSign()
+    else listener.onEnd(wasReached)
+  }
 
   function takeSize(text: string) {
     const info = getJsonParse(text.slice(text.indexOf('{'))) as Record<string, unknown>
@@ -53,6 +79,8 @@ export function openSession(address: string, video: HTMLVideoElement, listener: 
       if (control.readyState === WebSocket.OPEN) control.send(text)
     },
     close() {
+      clearTimeout(silence)
+      silence = undefined
       for (const socket of [screen, control]) {
         socket.onopen = socket.onmessage = socket.onclose = null
         socket.close()
@@ -60,4 +88,14 @@ export function openSession(address: string, video: HTMLVideoElement, listener: 
       player.stop()
     },
   }
+}
+
+/** Any answer will do, even a refusal. */
+async function answers(address: string): Promise<boolean> {
+  const signal = AbortSignal.timeout(SESSION_TIMES.answer)
+  const request = fetch(`http://${address}:${PORTS.phoneScreenShare}/`, { mode: 'no-cors', cache: 'no-store', signal })
+  return request.then(
+    () => true,
+    () => false,
+  )
 }
