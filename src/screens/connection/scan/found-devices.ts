@@ -43,9 +43,10 @@ function isPreferred(entry: FoundEntry): boolean {
   return Boolean(isOpenIdSame) || Number(guide) === 1
 }
 
-/** The list as the store has it, without the devices with these Bluetooth ids. */
-export function useFoundDevices(leftOut: () => (string | undefined)[] = () => []) {
+/** What can be connected now: the found devices, and those at a cable. */
+export function useFoundDevices() {
   const store = useCommonStore()
+  const connected = () => store.currentShowDeviceList.map(({ device }) => device)
   /** Cached, because the look-up in the main process blocks the page. */
   const history = new Map<string, boolean>()
 
@@ -56,8 +57,10 @@ export function useFoundDevices(leftOut: () => (string | undefined)[] = () => []
     return known
   }
 
-  return computed(() => {
-    const isShown = ({ deviceId, id }: FoundDevice) => !leftOut().includes(deviceId ?? id)
+  const found = computed(() => {
+    const isShown = ({ deviceId, id }: FoundDevice) => !connected().some(({ bleId }) => bleId === (deviceId ?? id))
     return listFoundDevices(store.localNetworkDevices.filter(isShown), store.bleDevices.filter(isShown), wasConnected)
   })
+  const attached = computed(() => store.device_list.filter(({ id }) => !connected().some(({ adb }) => adb?.id === id)))
+  return { found, attached }
 }
