@@ -2,7 +2,7 @@
  * `MobileDeviceManager`: the one registry of connected phones and tablets, and the only place that holds their live
  * objects. Screens see copies of their records in the store.
  */
-import { eventBus } from '@/base/event-bus'
+import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { Storage } from '@/base/common/storage'
 import type { DeviceRecord } from '@/protocol/common/device-record'
@@ -135,6 +135,20 @@ function showConnected() {
 function log(operation: string, message: string) {
   logFrom('MobileDeviceManager', operation)(message)
 }
+
+/** A phone may connect anew, over another link or by one more scan. Its old connection ends without a word. */
+eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, (connected) => {
+  const { mobileDeviceId } = connected
+  const before = deviceList.slice(
+    0,
+    Math.max(
+      0,
+      deviceList.findIndex(({ device }) => device === connected),
+    ),
+  )
+  for (const old of before)
+    if (mobileDeviceId && old.device.mobileDeviceId === mobileDeviceId) old.closeConnection(true)
+})
 
 eventBus.on('storage-figures-wanted', (wanted) => MobileDeviceManager.getMobileDevice(wanted)?.updateStorage())
 

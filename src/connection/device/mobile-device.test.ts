@@ -111,6 +111,15 @@ test('the end of an old connection leaves the new one of the same phone alone', 
   expect(ConnectionStore.getCurrentShowPhone()?.mobileDeviceName).toBe('Stand-in T1')
 })
 
+test('a phone that connects once more keeps only its new connection, without a word to the user', async () => {
+  await connect()
+  await wait(2 * times.firstFrames)
+  const next = await connect()
+  await vi.waitFor(() => expect(phone.sockets.size).toBe(1))
+  expect(MobileDeviceManager.getAllDevices()).toEqual([next])
+  expect([toast.mock.calls, isPrompted()]).toEqual([[], false])
+})
+
 test.each([
   ['the computer', (device: MobileDevice) => device.closeConnection()],
   ['the phone', () => phone.send('close')],

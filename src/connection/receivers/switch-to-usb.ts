@@ -69,10 +69,6 @@ async function switchOver(
     return false
   }
 
-  // The phone may have reconnected over the network just after it left. Keep one connection, and report no disconnect.
-  const isDouble = (other: MobileDevice) =>
-    other.device !== moved && other.device.mobileDeviceId === moved.mobileDeviceId
-  MobileDeviceManager.getAllDevices().find(isDouble)?.closeConnection(true)
   // The mirroring program keeps the port with which it was started.
   const mirrorScreenPort = device.mirrorScreenPort ?? moved.mirrorScreenPort
   Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true, mirrorScreenPort })
