@@ -56,7 +56,7 @@ test('a note is written, saved, and found unchanged after a restart', async () =
   const frame = await openNote()
   const { keyboard } = program.page
   await keyboard.type('a < b')
-  await program.page.click('[aria-label="任务列表"]')
+  await program.page.click('[aria-label="To-do list"]')
   await keyboard.press('Enter')
   await program.page.evaluate(`navigator.clipboard.writeText('pasted').then(() => $editor.execCommand('paste'))`)
   await frame.waitForFunction(`document.body.textContent.includes('pasted')`)

@@ -49,9 +49,9 @@ async function choose(tool: string, choice: string) {
 
 test('what the phone makes is inserted and saved', async () => {
   const pictures = () => String(storedNote().contentNote).split('<qnote-image').length - 1
-  await choose('Insert', '文档扫描')
+  await choose('Insert', 'Scan document')
   await expect.poll(() => storedNote().contentNote).toContain('A text from the phone')
-  for (const [before, choice] of ['拍照', '图片或视频', '涂鸦'].entries()) {
+  for (const [before, choice] of ['Take photo', 'Picture or video', 'Doodle'].entries()) {
     await choose('Insert', choice)
     await expect.poll(pictures).toBe(before + 1)
   }
@@ -112,17 +112,17 @@ test('a missing picture shows once its file is back, can be viewed large, and is
 test('waiting for the phone ends with the bubble’s button, and with the connection', async () => {
   phone.behaviour.silent = true
   await frame.click('qnote-search')
-  await choose('Insert', '拍照')
+  await choose('Insert', 'Take photo')
   // Choosing it again brings the bubble back into view.
   const bubble = (await frame.waitForSelector('.plugin-bubble'))!
   await frame.evaluate('scrollTo(0, document.body.scrollHeight)')
   await expect.poll(() => bubble.isIntersectingViewport()).toBe(false)
-  await choose('Insert', '拍照')
+  await choose('Insert', 'Take photo')
   await expect.poll(() => bubble.isIntersectingViewport()).toBe(true)
   await frame.locator('.plugin-bubble__btn').click()
   await frame.waitForSelector('.plugin-bubble', { hidden: true })
 
-  await choose('Insert', '拍照')
+  await choose('Insert', 'Take photo')
   await frame.waitForSelector('.plugin-bubble')
   await phone.close()
   await frame.waitForSelector('.plugin-bubble', { hidden: true })

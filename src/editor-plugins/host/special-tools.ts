@@ -10,6 +10,7 @@ import { WS_ACTION } from '@/connection/phone-actions/vocabulary'
 import { ACTION_MENU_MAP, type Tool } from '@/notes/editor-toolbar-config'
 import { fire, showMessage } from '../shared/events'
 import { exportNote } from './export-note'
+import { translateLabel } from './labels'
 import { changeOpenNote, openNote } from './note-settings'
 import { takeFromPhone } from './phone-content'
 import { SKIN_LABELS, skinBackground } from './skins'
@@ -33,7 +34,11 @@ const wholeNote = <T extends Partial<ToolButton>>(tool: T) => ({ ...tool, isDisa
 
 function insertChoices(): ToolButton[] {
   const fromPhone = Object.entries(ACTION_MENU_MAP).map(([name, { action, label }]): ToolButton => {
-    return { name, label: t('home.note-from-phone', label), run: (editor) => takeFromPhone(editor, WS_ACTION[action]) }
+    return {
+      name,
+      label: t('home.note-from-phone', translateLabel(label)),
+      run: (editor) => takeFromPhone(editor, WS_ACTION[action]),
+    }
   })
   return [...commandTools(INSERTIONS), ...fromPhone]
 }

@@ -28,8 +28,9 @@ import { getAttr } from '../shared/dom'
 import { fire } from '../shared/events'
 import { parseInert } from '../shared/markup'
 import { SYMBOL_LABELS } from '../symbol/plugin'
+import { translateLabel } from './labels'
 import { specialTools } from './special-tools'
-import { styleIcon } from './style-icons'
+import { styleIcon, type StyleIcon } from './style-icons'
 
 export interface ToolButton {
   name: string
@@ -64,7 +65,6 @@ const ICONS: Partial<Record<string, string>> = {
   ListTable: 'table',
 }
 
-/** Like the plug-ins' texts, those of the toolbar tables are Chinese in every language. */
 const LABELS: Record<string, string> = { ...TOOLTIP_TEXT, ...POP_BTN_TEXT }
 const OWN_LABELS: Partial<Record<string, TextKey>> = {
   Undo: 'home.note-undo',
@@ -84,8 +84,9 @@ const VALUES: Partial<Record<string, Record<string, string>>> = {
 
 function labelOf(name: string): string {
   if (OWN_LABELS[name]) return t(OWN_LABELS[name])
-  const markup = (LABELS[name] ?? '').replace(/\{\{\w+\}\}/, '').replace('<span>meta', `<span> ${isMac ? '⌘' : 'Ctrl'}`)
-  return parseInert(markup).textContent
+  const [label = '', shortcut = ''] = (LABELS[name] ?? '').replace(/\{\{\w+\}\}/, '').split('<span>')
+  const keys = parseInert(shortcut.replace('meta', isMac ? '⌘' : 'Ctrl')).textContent
+  return `${translateLabel(label)} ${keys}`.trim()
 }
 
 function buttonOf({ component, props: { name, cmd, val, children } }: Tool): ToolButton {
@@ -95,7 +96,7 @@ function buttonOf({ component, props: { name, cmd, val, children } }: Tool): Too
     children?.map(buttonOf) ??
     values.map(([value, label]) => ({
       name,
-      label,
+      label: translateLabel(label),
       command: cmd,
       value,
       swatch: swatches[value] && `linear-gradient(${swatches[value]} 0 0), #fff`,
@@ -126,7 +127,7 @@ export function isToolOn(editor: Editor, { name, command, value, isOn }: ToolBut
 }
 
 /** A choice has the icon of its style, a menu's button that of the style at the caret. */
-export function styleIconOfTool(editor: Editor, { name, value, choices }: ToolButton): string | undefined {
+export function styleIconOfTool(editor: Editor, { name, value, choices }: ToolButton): StyleIcon | undefined {
   const tag = Tags[name as keyof typeof Tags]
   return tag && styleIcon(tag, String(value ?? choices?.find((choice) => isToolOn(editor, choice))?.value))
 }

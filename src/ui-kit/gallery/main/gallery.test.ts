@@ -103,7 +103,7 @@ test('a message box confirms on Enter, and cancels on Escape and with Enter on i
   expect(await heard()).toEqual(['confirm "record 7"'])
 
   await open()
-  await page.focus(`${box} .message-box__buttons > :last-child`)
+  await page.focus(`${box} .message-box__buttons > :first-child`)
   await page.keyboard.press('Enter')
   await expect.poll(() => isVisible(box)).toBe(false)
   expect(await heard()).toEqual(['confirm "record 7"'])
