@@ -22,7 +22,15 @@ type Heard = (...args: unknown[]) => void
 /** The main process drops a message of 256 MB, and a character may take six bytes on the way. */
 const LONGEST_REQUEST = 40_000_000
 
+/**
+ * How long a message waits for its channel's first listener. A page is loaded by the message that it is to show, and
+ * much later nobody would expect what a message brings about.
+ */
+const WAIT_MS = 30_000
+
+/** A channel stays here when its last listener has gone: from then on its messages are dropped. */
 const listeners = new Map<string, Set<Heard>>()
+let unheard: { channel: string; args: unknown[]; since: number }[] = []
 const pending = new Map<number, { resolve: (value: unknown) => void; reject: (error: unknown) => void }>()
 let lastRequest = 0
 let link = (globalThis as { __shellLink?: ShellLink }).__shellLink
@@ -56,6 +64,8 @@ export function invoke<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[
 export function on<C extends keyof ToPage>(channel: C, listener: Listener<ToPage[C]>): () => void {
   const heard = listener as unknown as Heard
   const all = listeners.get(channel) ?? new Set()
+  // Later, so that messages of several channels arrive in the order in which they were sent.
+  if (!listeners.has(channel) && unheard.length) queueMicrotask(deliverUnheard)
   listeners.set(channel, all.add(heard))
   return () => all.delete(heard)
 }
@@ -98,7 +108,21 @@ function receive(text: string) {
     else waiting?.resolve(answer)
     return
   }
-  for (const listener of [...(listeners.get(channel!) ?? [])]) {
+  unheard.push({ channel: channel!, args, since: performance.now() })
+  deliverUnheard()
+}
+
+function deliverUnheard() {
+  const messages = unheard.filter(({ since }) => performance.now() - since < WAIT_MS)
+  unheard = []
+  for (const message of messages) {
+    if (listeners.has(message.channel)) tell(message.channel, message.args)
+    else unheard.push(message)
+  }
+}
+
+function tell(channel: string, args: unknown[]) {
+  for (const listener of [...(listeners.get(channel) ?? [])]) {
     try {
       listener(...args)
     } catch (failure) {
