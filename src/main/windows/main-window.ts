@@ -14,7 +14,7 @@ import { onCloseMainWindow } from './close-main-window'
 import { MODULE_URL_MAP } from './page-addresses'
 import { CONTENT_SIZE, DEFAULT_SIZE } from './sizes'
 import { getDisplayZoomFactor } from './display-zoom'
-import { addRenderProcessCrashed } from './page-crash'
+import { addRenderProcessCrashed, recoverFromCrash } from './page-crash'
 import { sendMsgToRender } from './send-to-main-page'
 import { checkAllServiceStatus } from './service-check'
 import { boundsMemory, storeBounds } from './window-bounds'
@@ -51,6 +51,11 @@ export async function createWindow() {
   window.page.on('loaded', () => {
     openRequestedLogin()
     if (isMac()) checkAllServiceStatus()
+  })
+  window.page.on('load-failed', async () => {
+    await recoverFromCrash('[load failed]')
+    // The user has closed the question.
+    await window.page.load(address)
   })
   await window.page.load(address)
 }

@@ -85,11 +85,14 @@ const WINDOWS: Record<NotificationWindow, NotificationWindowFacts> = {
 const RISE = 130
 /** The page fades out first. */
 const HIDE_AFTER_MS = 200
-/** A page that has got a message shows its window within this time. */
+/** A page that has got a message shows its window within this time, unless the computer is busy. */
 const ANSWERED_MS = 1000
+const ANSWERED_AT_LAST_MS = 10_000
 
-/** When each window's page was last sent a message. */
+/** When each window's page last got a message. */
 const lastMessages = new WeakMap<AppWindow, number>()
+/** Settles when the window's page has loaded, and so has got the messages that were sent before. */
+const arrivals = new WeakMap<AppWindow, Promise<void>>()
 
 export const createPhoneSyncWindow = () => createNotificationWindow(NotificationWindow.PHONE_SYNC)
 export const createPhoneLinkWindow = () => createNotificationWindow(NotificationWindow.PHONE_LINK)
@@ -153,6 +156,14 @@ function createTransparentWindow(name: NotificationWindow) {
     },
   })
   globalThis.__transparentWindows.set(name, window)
+  const noteArrival = (resolve: () => void) =>
+    window.page.once('loaded', () => {
+      lastMessages.set(window, Date.now())
+      resolve()
+    })
+  arrivals.set(window, new Promise(noteArrival))
+  // The next prompt gets a new window.
+  for (const end of ['load-failed', 'gone'] as const) window.page.once(end, () => window.destroy())
   void window.page.load(NOTIFICATION_URL_MAP[name])
 }
 
@@ -192,8 +203,10 @@ async function hideNotificationWindow(name: NotificationWindow) {
 
 /** A hidden window keeps its entry in the task bar. So a new one takes its place, which is opened by its next message. */
 async function leaveTaskbar(name: NotificationWindow, window: AppWindow) {
+  await arrivals.get(window)
   const restMs = () => (lastMessages.get(window) ?? 0) + ANSWERED_MS - Date.now()
   while (restMs() > 0) await wait(restMs())
+  await window.page.answersWithin(ANSWERED_AT_LAST_MS)
   if (window.isDestroyed() || window.isVisible()) return
   createTransparentWindow(name)
   window.destroy()

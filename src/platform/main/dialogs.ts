@@ -10,6 +10,8 @@ export interface MessageOptions {
   title: string
   message: string
   buttons: string[]
+  /** Takes the message away, as if the user had closed it. */
+  signal?: AbortSignal
 }
 
 export interface OpenOptions {
@@ -28,17 +30,16 @@ export function setMessageWindow(show: MessageWindow) {
   messageWindow = show
 }
 
-const FIRST = 0
-
 function closed(reason: Error) {
   globalThis.__log?.info(`A message was not answered: ${reason.message}`)
-  return FIRST
+  return undefined
 }
 
-/** Returns the index of the clicked button, or 0 when the message was closed. */
-export async function showMessage(options: MessageOptions): Promise<number> {
-  const answer = await ask({ kind: 'message', ...options }, messageWindow?.(options).catch(closed))
-  return typeof answer === 'number' ? answer : FIRST
+/** Returns the index of the clicked button; undefined when the message was closed. */
+export async function showMessage(options: MessageOptions): Promise<number | undefined> {
+  const { signal, ...message } = options
+  const answer = await ask({ kind: 'message', ...message }, messageWindow?.(options).catch(closed), signal)
+  return typeof answer === 'number' ? answer : undefined
 }
 
 /** Returns the chosen paths; undefined when the user cancelled. */
@@ -74,7 +75,11 @@ function path(question: PathQuestion): Promise<string[] | undefined> | undefined
 
 type Answer = Parameters<Dialog['answer']>[0]
 
-function ask(dialog: Omit<Dialog, 'answer'>, given: Promise<Answer> | undefined): Promise<Answer> {
+function ask(
+  dialog: Omit<Dialog, 'answer'>,
+  given: Promise<Answer> | undefined,
+  signal?: AbortSignal,
+): Promise<Answer> {
   return new Promise((resolve) => {
     const open: Dialog = {
       ...dialog,
@@ -85,5 +90,6 @@ function ask(dialog: Omit<Dialog, 'answer'>, given: Promise<Answer> | undefined)
     }
     shown.dialogs.push(open)
     void given?.then(open.answer)
+    signal?.addEventListener('abort', () => open.answer(undefined))
   })
 }

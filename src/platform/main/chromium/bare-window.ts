@@ -4,9 +4,8 @@ import type { Size } from '../windows'
 import type { DevtoolsSession } from './devtools-pipe'
 import { centred } from './window-fit'
 
-/** Lets the new window run, in the middle of the screen. The browser ignores the size that it was opened with. */
+/** Puts the new window into the middle of the screen. The browser ignores the size that it was opened with. */
 export async function showCentred(session: DevtoolsSession, size: Size) {
-  await session.send('Runtime.runIfWaitingForDebugger')
   const { windowId } = await session.send('Browser.getWindowForTarget')
   const { x, y } = centred(size, displays.primary.workArea)
   await session.send('Browser.setWindowBounds', { windowId, bounds: { left: x, top: y, ...size } })

@@ -8,6 +8,9 @@ export interface Target {
   info: Protocol.Target.TargetInfo
 }
 
+/** A browser that has no window by then never gets one, and would keep every later start of the program from running. */
+const FIRST_WINDOW_MS = 60_000
+
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
 
 export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) => void = () => {}): Promise<Target> {
@@ -19,12 +22,14 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
     child.stderr!.setEncoding('utf8').on('data', listen)
     child.on('close', (code, signal) => fail(`it ended at once (${signal ?? `code ${code}`})${reasonIn(said)}`))
     child.on('error', (error) => fail(error.message))
+    const limit = setTimeout(() => fail('it has opened no window'), FIRST_WINDOW_MS)
     let isFirst = true
     pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       // Hidden pages are attached by whoever made them.
       if (targetInfo.type !== 'page') return
       const target = { session: pipe.session(sessionId), info: targetInfo }
       if (isFirst) {
+        clearTimeout(limit)
         // Let its process get ready while the program is still loading.
         target.session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
         // What it says from now on is read, so that it can go on writing, and dropped.

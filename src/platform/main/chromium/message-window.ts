@@ -1,6 +1,8 @@
 /** Asks the user something in a small window of its own, which looks the same on every system. */
 import messagePage from '../../../../static/html/message.html?raw'
+import logo from '../../../../static/logo.svg?raw'
 import type { MessageOptions } from '../dialogs'
+import { allWindows } from '../windows'
 import { showCentred } from './bare-window'
 import type { DevtoolsSession } from './devtools-pipe'
 import { firstTarget } from './first-target'
@@ -8,13 +10,25 @@ import { startTemporaryBrowser } from './temporary-browser'
 
 export const MESSAGE_SIZE = { width: 440, height: 180 }
 
+const icon = `data:image/svg+xml,${encodeURIComponent(logo)}`
+
 /** Returns the index of the clicked button. Rejects when the window is closed. */
-export async function askInWindow(session: DevtoolsSession, options: MessageOptions): Promise<number> {
-  await showCentred(session, MESSAGE_SIZE)
-  const expression = `(${ask})(${JSON.stringify({ ...options, page: messagePage })})`
-  const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
-  await session.send('Page.close')
-  return result.value
+export async function askInWindow(session: DevtoolsSession, { signal, ...options }: MessageOptions): Promise<number> {
+  const close = () => void session.send('Page.close').catch(() => {})
+  const stayInFront = () => void session.send('Page.bringToFront').catch(() => {})
+  const others = allWindows()
+  for (const window of others) window.on('focus', stayInFront)
+  try {
+    if (signal?.aborted) close()
+    signal?.addEventListener('abort', close)
+    await showCentred(session, MESSAGE_SIZE)
+    const expression = `(${ask})(${JSON.stringify({ ...options, page: messagePage, icon })})`
+    const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+    return result.value
+  } finally {
+    for (const window of others) window.off('focus', stayInFront)
+    close()
+  }
 }
 
 /** For when every page has died or hangs, so that none can open a window. */
@@ -31,11 +45,18 @@ export async function askInNewBrowser(options: MessageOptions): Promise<number> 
 }
 
 // Sent to the window as source code, so it can't use anything outside itself.
-function ask({ page, title, message, buttons }: MessageOptions & { page: string }): Promise<number> {
+function ask({
+  page,
+  icon,
+  title,
+  message,
+  buttons,
+}: MessageOptions & { page: string; icon: string }): Promise<number> {
   /* eslint-disable-next-line @typescript-eslint/no-explicit-any */
   const { document } = globalThis as any
   document.documentElement.innerHTML = page
   document.title = title
+  document.querySelector('link').href = icon
   document.querySelector('p').textContent = message
   return new Promise((resolve) => {
     for (const [at, label] of buttons.entries()) {

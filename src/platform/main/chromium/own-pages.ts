@@ -63,8 +63,11 @@ export interface OwnPagesOptions {
   sender: PageHandle
   /** Whether the frame shows one of the program's own pages at this moment. */
   isOwnFrame(frameId: string): boolean
-  /** Awaited first: a page may request its document while its session is still being set up. */
-  prepared(): Promise<unknown>
+  /**
+   * Awaited before a document is sent: a page may request it while its session is still being set up. Nothing that is
+   * sent to the page later may be part of it, since the browser would answer that only once the document has arrived.
+   */
+  prepared: Promise<unknown>
 }
 
 export function serveOwnPages(session: DevtoolsSession, options: OwnPagesOptions): Promise<unknown> {
@@ -111,7 +114,7 @@ async function answer(
       return isOwnRequest(request) ? reply(200, lookUp(sender, request.postData ?? '')) : reply(403)
     const file = normalize(join(folder, path))
     const bytes = file.startsWith(folder + sep) ? await readFile(file).catch(() => undefined) : undefined
-    if (paused.resourceType === 'Document') await prepared()
+    if (paused.resourceType === 'Document') await prepared
     return bytes ? reply(200, bytes, typeOf(file)) : reply(404, `${path} is missing`)
   }
   if (paused.resourceType === 'Document') {

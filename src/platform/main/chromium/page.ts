@@ -10,8 +10,8 @@ import { OWN_ORIGIN, type PageEvents, type Size, type WindowPage } from '../wind
 import { guardScript } from './browser-guard'
 import type { DevtoolsSession } from './devtools-pipe'
 import { serveOwnPages } from './own-pages'
+import { loadPatiently } from './patient-load'
 import { POST_BINDING, RECEIVE_FUNCTION, startScript, type WindowReport } from './start-script'
-import { WARM_UP_ADDRESS } from './warm-up'
 
 export interface PageOptions {
   id: number
@@ -39,14 +39,13 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   readonly id: number
   documentId = 0
   private session: DevtoolsSession | undefined
-  /** Messages sent before the page had loaded. */
+  /** Messages for a document whose start script hasn't run yet. */
   private readonly unsent: string[] = []
+  private isLinked = false
   /** The address to load once the page is needed. */
   private sleepingAt: string | undefined
   private isWoken = false
   private readonly ownContexts = new Map<number, string>()
-  /** Settles when the session is set up for loading documents. */
-  private prepared: Promise<unknown> = Promise.resolve()
   private zoom = 1
   private isGone = false
   /** After the page's process has died, settles when a new one runs. */
@@ -63,8 +62,11 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     this.id = options.id
   }
 
-  /** Takes the browser's session for this page, before the page has loaded anything. The main frame has the target's id. */
-  async attach(session: DevtoolsSession, targetId: string) {
+  /**
+   * Takes the browser's session for this page, before the page has loaded anything. The main frame has the target's id.
+   * All commands are sent at once. Returns the ids of the further start scripts.
+   */
+  async attach(session: DevtoolsSession, targetId: string, furtherScripts: string[] = []): Promise<string[]> {
     this.session = session
     session.on('Runtime.executionContextCreated', ({ context }) => this.noteContext(context))
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
@@ -72,13 +74,14 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     )
     session.on('Runtime.executionContextsCleared', () => {
       this.ownContexts.clear()
+      this.isLinked = false
       this.documentId++
     })
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
       // The one place where senders are checked: messages from foreign documents are dropped here.
       if (this.ownContexts.has(executionContextId)) this.take(payload)
     })
-    session.on('Page.domContentEventFired', () => this.emit('dom-ready'))
+    session.on('Page.domContentEventFired', () => this.isBlank || this.emit('dom-ready'))
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType, url }) => {
       if (frameId !== targetId || /sameDocument/i.test(navigationType)) return
       const isWanted = navigationType.startsWith('reload') || url === this.loading
@@ -88,12 +91,10 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (frameId === targetId) this.navigation = undefined
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url) || frame.unreachableUrl === WARM_UP_ADDRESS
+      if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url) || frame.unreachableUrl !== undefined
     })
     session.on('Page.loadEventFired', () => {
       if (this.isBlank) return
-      // Now the page's listeners are there.
-      for (const text of this.unsent.splice(0)) this.post(text)
       // The browser fires `beforeunload` only after a user gesture, so simulate one.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
       // "Back" would lead to what the window was opened with.
@@ -102,6 +103,9 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     })
     session.on('Inspector.targetCrashed', () => {
       this.ownContexts.clear()
+      this.isLinked = false
+      // It is loaded again.
+      if (this.loading) return
       // Replace the browser's crash page with a blank one, from which a dialog can be opened.
       this.recovery = session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
       this.emit('gone', 'crashed')
@@ -113,25 +117,27 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       session.send('Inspector.enable'),
       // A browser without its language packs speaks English, whatever the system does. Windows may share one setting.
       session.send('Emulation.setLocaleOverride', { locale: systemLanguage() }).catch(() => {}),
-      this.addStartScript(startScript(this.options.metaData, encode(answersAtStart(this)))),
-      this.addStartScript(guardScript()),
-      serveOwnPages(session, {
-        folder: this.options.pagesFolder,
-        sender: this,
-        isOwnFrame: (frame) => [...this.ownContexts.values()].includes(frame),
-        prepared: () => this.prepared,
-      }),
     ]
-    this.prepared = Promise.allSettled([this.prepared, ...steps])
-    this.applyZoom()
-    await Promise.all(steps)
+    const scripts = [
+      startScript(this.options.metaData, encode(answersAtStart(this))),
+      guardScript(),
+      this.zoomScript(),
+      ...furtherScripts,
+    ].map((source) => this.addStartScript(source))
+    const prepared = Promise.allSettled([...steps, ...scripts])
+    const served = serveOwnPages(session, {
+      folder: this.options.pagesFolder,
+      sender: this,
+      isOwnFrame: (frame) => [...this.ownContexts.values()].includes(frame),
+      prepared,
+    })
+    await Promise.all([...steps, served])
+    return (await Promise.all(scripts)).slice(scripts.length - furtherScripts.length)
   }
 
   /** Adds a script that every later document runs first. Returns the id by which it can be removed. */
-  async addStartScript(source: string): Promise<string> {
-    const added = this.session!.send('Page.addScriptToEvaluateOnNewDocument', { source })
-    this.prepared = Promise.allSettled([this.prepared, added])
-    return (await added).identifier
+  private async addStartScript(source: string): Promise<string> {
+    return (await this.session!.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
   }
 
   private noteContext({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription) {
@@ -141,6 +147,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
 
   private take(text: string) {
     const message = decode(text) as FromPage
+    if (message.report === 'linked') return this.sendUnsent()
     if (message.report) return this.options.onReport(message as WindowReport)
     const { channel = '', args = [], request } = message
     if (request === undefined) return deliver(this, channel, args)
@@ -156,9 +163,14 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     if (!this.isGone) this.post(encode({ channel, args }))
   }
 
+  private sendUnsent() {
+    this.isLinked = true
+    for (const text of this.unsent.splice(0)) this.post(text)
+  }
+
   private post(text: string) {
     this.wake()
-    if (!this.ownContexts.size) return void this.unsent.push(text)
+    if (!this.isLinked) return void this.unsent.push(text)
     for (let at = 0; at < text.length; at += LONGEST_TEXT) {
       const isLast = at + LONGEST_TEXT >= text.length
       this.run(`${RECEIVE_FUNCTION}(${JSON.stringify(text.slice(at, at + LONGEST_TEXT))}, ${isLast})`)
@@ -179,7 +191,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     if (!url) return
     this.sleepingAt = undefined
     this.isWoken = true
-    this.load(url).catch((error) => this.emit('load-failed', -1, String(error)))
+    void this.load(url)
   }
 
   async load(url: string) {
@@ -188,13 +200,24 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       return
     }
     await this.options.ensureOpen()
+    if (this.isGone) return
     this.loading = URL.parse(url)?.href
-    const { errorText } = await this.session!.send('Page.navigate', { url }).finally(() => (this.loading = undefined))
-    if (errorText) this.emit('load-failed', -1, errorText)
+    try {
+      const isReady = new Promise<void>((resolve) => this.once('dom-ready', resolve))
+      if (url.startsWith(OWN_ORIGIN)) await loadPatiently(this.session!, url, isReady)
+      else await this.session!.send('Page.navigate', { url })
+    } catch (error) {
+      // The user may close the window while it is loading.
+      if (!this.isGone) this.emit('load-failed', -1, String(error))
+    } finally {
+      this.loading = undefined
+    }
   }
 
   async answersWithin(ms: number): Promise<boolean> {
-    const answer = this.session?.send('Runtime.evaluate', { expression: '0' })
+    // A page whose timers have stopped would still work out a sum.
+    const expression = 'new Promise((resolve) => setTimeout(resolve))'
+    const answer = this.session?.send('Runtime.evaluate', { expression, awaitPromise: true })
     return Promise.race([Promise.resolve(answer).then(Boolean, () => false), wait(ms, false)])
   }
 
@@ -214,22 +237,22 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
 
   setZoom(factor: number) {
     this.zoom = factor
-    this.applyZoom()
+    if (!this.session) return
+    const source = this.zoomScript()
+    this.addStartScript(source).catch(() => {})
+    this.run(source)
   }
 
-  /** Zooms by an adopted style sheet, which works before the document's first element exists. The latest call wins. */
-  private applyZoom() {
+  /** Zooms by an adopted style sheet, which works before the document's first element exists. The latest script wins. */
+  private zoomScript(): string {
     // Popovers are only placed correctly relative to a positioned element with the same zoom.
     const style = `:root { zoom: ${this.zoom}; --page-zoom: ${this.zoom} } body { position: relative }`
     // Frames grow with the document around them.
-    const source = `if (top === window) {
+    return `if (top === window) {
       const sheet = new CSSStyleSheet()
       sheet.replaceSync('${style}')
       document.adoptedStyleSheets.push(sheet)
     }`
-    if (!this.session) return
-    this.addStartScript(source).catch(() => {})
-    this.run(source)
   }
 
   /** Has the page open an empty window with this name. */

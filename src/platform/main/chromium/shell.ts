@@ -1,4 +1,5 @@
 /** Opens the program's windows in the started browser. */
+import { setTimeout as wait } from 'node:timers/promises'
 import { answerAtStart, on } from '../channels'
 import { setCookieReader } from '../cookies'
 import { setMessageWindow } from '../dialogs'
@@ -7,6 +8,7 @@ import { shown } from '../shown'
 import { setSignInWindow } from '../sign-in-window'
 import { OWN_ORIGIN, setWindowMaker, windowsOpened, type Size, type WindowOptions } from '../windows'
 import type { Browser } from './browser-process'
+import type { DevtoolsSession } from './devtools-pipe'
 import { serveEmbeddedViews } from './embedded/service'
 import { firstTarget, type Target } from './first-target'
 import { askInNewBrowser, askInWindow, MESSAGE_SIZE } from './message-window'
@@ -29,6 +31,20 @@ export interface Shell {
 
 /** By then a crashed page has a new process. A page that takes longer hangs, and can't open a window. */
 const OPENER_MS = 2000
+/** A page that hasn't opened a window by then never will. */
+const POP_UP_MS = 30_000
+/** The first start goes on without the screen's measures when the page takes longer to tell them. */
+const SCREEN_MS = 10_000
+
+/** A window that the program has asked a page to open. */
+interface PopUp {
+  name: string
+  openerId: string
+  take(target: Target): void
+  fail(error: Error): void
+}
+/** What the names of such windows begin with. */
+const POP_UP_NAME = 'shell-window-'
 
 export async function openShell(browser: Browser, options: ShellOptions): Promise<Shell> {
   const windows = new Map<number, ChromiumWindow>()
@@ -73,32 +89,47 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   // It stays empty meanwhile, and doesn't show the error page of the warm-up address.
   first.session.send('Page.stopLoading').catch(() => {})
   browser.child.on('exit', end)
+  browser.pipe.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+    bySession.get(sessionId)?.end()
+    bySession.delete(sessionId)
+    browser.pipe.forget(sessionId)
+    // The user has closed the window while it was still white.
+    if (sessionId === first?.session.sessionId) end(0)
+  })
+  first.session.on('Inspector.targetCrashed', () => {
+    // With another page it gets a new process.
+    first?.session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
+  })
   grantOwnPermissions(browser)
   const screenKnown = askAboutScreen(first)
-  if (options.lastDisplay) {
-    displays.report(options.lastDisplay)
-    // A start that only hands over to an installer may end before the answer.
-    screenKnown.catch(() => {})
-  } else {
-    // Only at the very first start: wait for the first page to report the screen.
-    await screenKnown
-  }
-  const awaited = new Map<string, (target: Target) => void>()
+  if (options.lastDisplay) displays.report(options.lastDisplay)
+  // Only at the very first start: wait for the first page to report the screen.
+  else await Promise.race([screenKnown, wait(SCREEN_MS)])
 
   async function openTarget(window: ChromiumWindow) {
     const target = first
     first = undefined
-    if (!target) return attach(window, await popUp(`window-${window.id}`, window.options))
     // Not awaited, to save start-up time: the browser handles the set-up commands before the page load anyway.
-    attach(window, target).catch((error) => globalThis.__log?.error('The first window is not prepared: ', error))
+    if (target) return void attach(window, target).catch((error) => giveUp(window, error))
+    await popUp(window.options)
+      .then((opened) => attach(window, opened))
+      .catch((error) => giveUp(window, error))
+  }
+
+  /** To the program the window has closed, so that its next message opens another one. */
+  function giveUp(window: ChromiumWindow, error: Error) {
+    globalThis.__log?.error('A window could not be opened: ', error)
+    window.destroy()
   }
 
   // One after the other: the browser refuses a page's second window while the first is on its way.
   let lastPopUp: Promise<unknown> = Promise.resolve()
+  let popUps = 0
+  let popUpOnItsWay: PopUp | undefined
 
-  function popUp(name: string, size: Size): Promise<Target> {
-    const target = lastPopUp.then(() => openFromPage(name, size))
-    lastPopUp = target.catch(() => {})
+  function popUp(size: Size): Promise<Target> {
+    const target = lastPopUp.then(() => openFromPage(`${POP_UP_NAME}${++popUps}`, size))
+    lastPopUp = target.catch(() => {}).then(() => (popUpOnItsWay = undefined))
     return target
   }
 
@@ -108,46 +139,54 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   async function openFromPage(name: string, { width, height }: Size): Promise<Target> {
     const opener = findOpener()
     if (!opener) throw new Error('No window is left to open another one from')
-    return new Promise((resolve, reject) => {
-      awaited.set(name, resolve)
-      opener.page.popUp(name, `popup,width=${width},height=${height}`).catch(reject)
-    })
+    const { promise, resolve: take, reject: fail } = Promise.withResolvers<Target>()
+    popUpOnItsWay = { name, openerId: opener.targetId, take, fail }
+    const limit = setTimeout(() => fail(new Error(`The page has not opened "${name}"`)), POP_UP_MS)
+    opener.page.popUp(name, `popup,width=${width},height=${height}`).catch(fail)
+    return promise.finally(() => clearTimeout(limit))
   }
 
   async function attach(window: ChromiumWindow, { session, info }: Target) {
     bySession.set(session.sessionId!, window)
-    await window.attach(session, info.targetId)
-    await session.send('Runtime.runIfWaitingForDebugger')
+    const attached = window.attach(session, info.targetId)
+    // Not awaited: the page that opened the window stands still until then.
+    release(session)
+    await attached
   }
 
   /** A new window has appeared: one that the program asked for, or one that a page opened by itself. */
   async function adopt(target: Target) {
-    const { result } = await target.session.send('Runtime.evaluate', { expression: 'window.name' })
-    const expected = awaited.get(result.value)
-    awaited.delete(result.value)
-    if (expected) expected(target)
-    else await attach(create({ width: 800, height: 600 }), target)
+    const { session, info } = target
+    const popUp = popUpOnItsWay?.openerId === info.openerId ? popUpOnItsWay : undefined
+    // At once: if the window closed before, the page that opened it would stand still for good.
+    if (popUp) release(session)
+    const name = await session.send('Runtime.evaluate', { expression: 'window.name' }).then(
+      ({ result }) => String(result.value),
+      () => undefined,
+    )
+    if (name === undefined) return popUp?.fail(new Error('The new window has closed'))
+    if (name === popUp?.name) return popUp.take(target)
+    if (name.startsWith(POP_UP_NAME)) {
+      // Nobody waits for it any more.
+      release(session)
+      session.send('Page.close').catch(() => {})
+      return
+    }
+    const window = create({ width: 800, height: 600 })
+    await attach(window, target).catch((error) => giveUp(window, error))
   }
-
-  browser.pipe.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
-    bySession.get(sessionId)?.end()
-    bySession.delete(sessionId)
-    browser.pipe.forget(sessionId)
-  })
 
   setCookieReader(async (url) => {
     const { cookies } = await browser.pipe.session([...bySession.keys()][0]).send('Network.getCookies', { urls: [url] })
     return cookies.map(({ name, value }) => ({ name, value }))
   })
-  let messages = 0
   setMessageWindow(async (message) => {
-    if (!(await findOpener()?.page.answersWithin(OPENER_MS))) return askInNewBrowser(message)
-    const { session } = await popUp(`message-${++messages}`, MESSAGE_SIZE)
-    return askInWindow(session, message)
+    const canOpen = await findOpener()?.page.answersWithin(OPENER_MS)
+    const opened = canOpen ? await popUp(MESSAGE_SIZE).catch(() => undefined) : undefined
+    return opened ? askInWindow(opened.session, message) : askInNewBrowser(message)
   })
-  let signIns = 0
   setSignInWindow(async (url, redirect) => {
-    const { session } = await popUp(`sign-in-${++signIns}`, SIGN_IN_SIZE)
+    const { session } = await popUp(SIGN_IN_SIZE)
     return signIn(browser.pipe, session, url, redirect)
   })
   setWindowMaker({ open: create, all: () => [...windows.values()] })
@@ -155,6 +194,9 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     engine: async () => (await browser.pipe.browser.send('Browser.getVersion')).product,
   }
 }
+
+/** A new window waits until somebody lets it run. */
+const release = (session: DevtoolsSession) => void session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
 
 /** The lock screen, the clipboard and the microphone: a site has to ask for them, the program's own pages don't. */
 const OWN_PERMISSIONS = ['idle-detection', 'clipboard-read', 'clipboard-write', 'microphone']
@@ -169,11 +211,15 @@ function grantOwnPermissions({ pipe }: Browser) {
 const SCREEN_QUESTION =
   '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight, scale: devicePixelRatio })'
 
+/** Never rejects: it settles when the page has told its screen, or has gone. */
 async function askAboutScreen({ session }: Target) {
   const ask = () => session.send('Runtime.evaluate', { expression: SCREEN_QUESTION, returnByValue: true })
-  // Try twice: the page may be in the middle of navigating to our own.
-  const { result } = await ask().catch(ask)
-  reportScreen(result.value)
+  // The page may be in the middle of navigating to our own, and its process may die.
+  await ask()
+    .catch(ask)
+    .catch(ask)
+    .then(({ result }) => reportScreen(result.value))
+    .catch((error) => globalThis.__log?.info(`The screen is not known: ${error}`))
 }
 
 function reportScreen({ x, y, width, height, scale }: NonNullable<WindowReport['screen']>) {

@@ -28,7 +28,8 @@ export interface StartArguments {
 
 /** What a page reports of itself, beside the messages of its channels. */
 export interface WindowReport {
-  report: 'focus' | 'blur' | 'layout' | 'screen' | 'lock' | 'shortcut'
+  /** "linked": the page can be sent messages from now on. */
+  report: 'linked' | 'focus' | 'blur' | 'layout' | 'screen' | 'lock' | 'shortcut'
   screen?: { x: number; y: number; width: number; height: number; scale: number }
   /** Whether the system's lock screen is shown. */
   isLocked?: boolean
@@ -73,6 +74,7 @@ function installLink({ metaData, known, portOffset, origin, post, receive, askPa
   }
 
   const tell = (report: string) => toMain(JSON.stringify({ report }))
+  tell('linked')
   const tellScreen = () => {
     const { availLeft = 0, availTop = 0, availWidth, availHeight } = page.screen
     const screen = { x: availLeft, y: availTop, width: availWidth, height: availHeight, scale: page.devicePixelRatio }

@@ -88,7 +88,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   private system: SystemWindow | undefined
   private opening: Promise<void> | undefined
   private coverHtml: string | undefined
-  private coverScript: Promise<string> | undefined
+  private coverScript: Promise<string | undefined> | undefined
 
   constructor(
     readonly id: number,
@@ -121,11 +121,11 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') this.answerLeaving()
     })
-    const prepared = this.page.attach(session, targetId)
-    if (this.coverHtml) this.coverScript = this.page.addStartScript(coverScript(this.coverHtml))
+    const prepared = this.page.attach(session, targetId, this.coverHtml ? [coverScript(this.coverHtml)] : [])
+    this.coverScript = prepared.then(([identifier]) => identifier)
     const { browser } = this.context.pipe
     const place = browser.send('Browser.getWindowForTarget', { targetId })
-    const [{ windowId }] = await Promise.all([place, prepared, this.coverScript])
+    const [{ windowId }] = await Promise.all([place, this.coverScript])
     this.system = new SystemWindow(browser, windowId)
     this.tellBounds(true)
     if (!this.shown) this.tellState('minimized')
@@ -330,7 +330,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.session?.send('Runtime.evaluate', { expression }).catch(() => {})
     // A reload doesn't show the cover again.
     this.coverScript
-      ?.then((identifier) => this.session?.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
+      ?.then(async (identifier = '') => this.session?.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }))
       .catch(() => {})
   }
 

@@ -1,0 +1,42 @@
+/**
+ * Loads one of the program's own pages. When the browser gets stuck over it, or the page's process dies, the page is
+ * loaded again: otherwise the user would be left with a white window.
+ */
+import { setTimeout as wait } from 'node:timers/promises'
+import type { DevtoolsSession } from './devtools-pipe'
+
+/** How long nothing may happen before each new try. A busy computer gets more time from try to try. */
+const SILENCES_MS = [10_000, 20_000, 30_000]
+const STOP_MS = 1000
+
+/** `ready` settles when the page's scripts have run. Rejects when the last try has failed, or the window has closed. */
+export async function loadPatiently(
+  session: DevtoolsSession,
+  url: string,
+  ready: Promise<void>,
+  silencesMs = SILENCES_MS,
+) {
+  let lastSign = 0
+  let onCrash = () => {}
+  const noteSign = () => (lastSign = performance.now())
+  session.on('Fetch.requestPaused', noteSign)
+  session.on('Runtime.executionContextCreated', noteSign)
+  session.on('Inspector.targetCrashed', () => onCrash())
+
+  async function silence(limit: number) {
+    for (let rest = limit; rest > 0; rest = lastSign + limit - performance.now()) await wait(rest)
+    return `nothing has happened for ${limit} ms`
+  }
+
+  for (const limit of silencesMs) {
+    noteSign()
+    const crash = new Promise<string>((resolve) => (onCrash = () => resolve('its process has died')))
+    const refusal = session.send('Page.navigate', { url }).then(async ({ errorText }) => errorText || ready)
+    const problem = await Promise.race([ready, refusal, crash, silence(limit)])
+    if (!problem) return
+    globalThis.__log?.error(`${url} has not loaded: ${problem}`)
+    // The browser holds commands back while a page loads, and the next try may depend on them.
+    await Promise.race([session.send('Page.stopLoading').catch(() => {}), wait(STOP_MS)])
+  }
+  throw new Error(`${url} can't be loaded`)
+}
