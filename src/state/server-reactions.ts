@@ -2,7 +2,9 @@
 import { isWeb } from '@/base/common/build'
 import { isLogin } from '@/base/common/user'
 import { eventBus } from '@/base/event-bus'
+import { CommonMsgTips } from '@/base/topics'
 import { useCommonStore } from './common-store'
+import { hasUnsentChanges } from './unsent-changes'
 
 /** Maps a part of a failure's message to the network status that the feedback page shows. */
 const FAILURES: [part: string, status: number][] = [
@@ -19,9 +21,18 @@ export function setFbNetStatus(outcome: string) {
   useCommonStore().SET_FB_NET_STATUS(status)
 }
 
+/** Web build: with changes that aren't uploaded yet the page stays, and the user is asked to sign in again. */
+function keepsPage(): boolean {
+  const isKept = hasUnsentChanges()
+  if (isKept) CommonMsgTips.showTokenExpireTips()
+  return isKept
+}
+
 export function listenToServers() {
-  // The desktop's online check goes on after a logout, and is refused every time.
-  eventBus.on('server-ended-login', () => (isWeb || isLogin()) && useCommonStore().LOG_OUT())
-  eventBus.on('server-refused-web-user', () => useCommonStore().WEB_CLEAR_USER())
+  eventBus.on('server-ended-login', () => {
+    // The desktop's online check goes on after a logout, and is refused every time.
+    if (isWeb ? !keepsPage() : isLogin()) void useCommonStore().LOG_OUT()
+  })
+  eventBus.on('server-refused-web-user', () => keepsPage() || useCommonStore().WEB_CLEAR_USER())
   eventBus.on('server-request-ended', setFbNetStatus)
 }

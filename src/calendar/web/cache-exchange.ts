@@ -3,6 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { useCommonStore } from '@/state/common-store'
+import { registerChanges } from '@/state/unsent-changes'
 import { showToast } from '@/ui-kit/feedback/message'
 import { cachedLists } from '../cache/cached-lists'
 import { dropFrom } from '../cache/list-steps'
@@ -24,15 +25,7 @@ const OPERATIONS = { [Pending.ADD]: 'add', [Pending.UPDATE]: 'update', [Pending.
 const log = (error: unknown) => commonLog(`[calendar][syncDb][push]${errorText(error)}`, 'error')
 const unsent = () => allCached().filter(({ synced }) => synced)
 
-// The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
-if (isWeb) {
-  addEventListener('beforeunload', (event) => {
-    // After a logout the page can't send them any more, and must give way to the web site.
-    if (!useCommonStore().userInfo.token || !unsent().length) return
-    void pushDataToCloud()
-    event.preventDefault()
-  })
-}
+if (isWeb) registerChanges({ hasUnsent: () => unsent().length > 0, upload: () => pushDataToCloud() })
 
 /** The marked records as items for the cloud, calendars first. */
 export function getParams(): Changes {

@@ -2,6 +2,7 @@
  * The client of the cloud disk. Its meta calls go to the page's own site with the account; files go to the file server
  * ("domain") that the service names for each, with a short-lived token. Callers read the reply's `code` themselves.
  */
+import { useTimeoutFn } from '@vueuse/core'
 import type { AxiosProgressEvent, CancelToken } from 'axios'
 import { isWeb } from '@/base/common/build'
 import { ApiConfig } from '../api-config'
@@ -137,9 +138,13 @@ function meta<Data>(operation: string, data?: object, params?: object) {
   return requestWeb<DiskReply<Data> | undefined>({ url, method: 'post', data, params, token: true })
 }
 
-function sendFile(operation: string, call: WholeUpload, headers = {}, timeout = FILE_TIMEOUT_MS) {
+/** A slow line may take any time: the limit is for a file of which nothing moves. */
+async function sendFile(operation: string, call: WholeUpload, headers = {}, silenceMs = FILE_TIMEOUT_MS) {
   const data = new FormData()
   data.append('file', call.file)
+  const silence = new AbortController()
+  const limit = useTimeoutFn(() => silence.abort(), silenceMs)
+  const onProgress = follow(call)
   return requestWeb<DiskReply | undefined>({
     url: fileUrl(call.domain, `${operation}.do`),
     method: 'post',
@@ -151,10 +156,14 @@ function sendFile(operation: string, call: WholeUpload, headers = {}, timeout = 
       'x-yun-checksumVersion': call.checkSumVersion ?? '2',
       ...headers,
     },
-    timeout,
+    timeout: 0,
+    signal: silence.signal,
     cancelToken: call.cancelToken,
-    onUploadProgress: follow(call),
-  })
+    onUploadProgress(event) {
+      limit.start()
+      onProgress?.(event)
+    },
+  }).finally(limit.stop)
 }
 
 const fileUrl = (domain: string, path: string) =>

@@ -6,7 +6,7 @@ vi.mock('@/base/common/build', () => ({ isWeb: true }))
 
 const MINUTE = 60_000
 
-test('the token is extended in its last five minutes, and replaced once it has run out', async () => {
+test('the token is extended in its last five minutes, and replaced once it has run out, whatever the clock says', async () => {
   vi.useFakeTimers()
   const { getStsToken } = await import('./sts-token')
   api.getStsToken.mockImplementation(async () => ({
@@ -22,6 +22,7 @@ test('the token is extended in its last five minutes, and replaced once it has r
   expect(api.deferStsToken).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(59 * MINUTE)
   expect(await getStsToken()).toBe('token 1')
+  vi.setSystemTime(Date.now() - 24 * 60 * MINUTE)
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
   expect(api.getStsToken).toHaveBeenCalledTimes(2)
   expect(await getStsToken()).toBe('token 2')

@@ -11,16 +11,22 @@ const RENEW_BEFORE_MS = 300_000
 /** What `getOnceStsToken` resolves with in place of a token. */
 export const NO_TOKEN = '获取令牌失败!'
 
-let cached = { stsToken: '', stsRemaining: 0, createTime: 0 }
+/** The time stands still in the one when the computer's clock is set back, and in the other while the computer sleeps. */
+const clocks = () => [Date.now(), performance.now()] as const
+
+let cached = { stsToken: '', stsRemaining: 0, createTime: clocks() }
+
+const age = () => Math.max(...clocks().map((now, at) => now - cached.createTime[at]!))
 
 /** A login on the web site is known by its cookies alone, and has no stored record. */
 export const getOpenId = async () => storedLogin()?.openId ?? fileSettings().openId()
 
 export async function getStsToken(): Promise<string> {
-  if (Date.now() - cached.createTime < cached.stsRemaining) return cached.stsToken
+  if (age() < cached.stsRemaining) return cached.stsToken
+  const createTime = clocks()
   const data = (await cloudDiskApi.getStsToken({ tokenType: 1 }))?.data
   if (!data) throw new Error(NO_TOKEN)
-  cached = { stsToken: data.stsToken, stsRemaining: data.stsRemaining, createTime: Date.now() }
+  cached = { stsToken: data.stsToken, stsRemaining: data.stsRemaining, createTime }
   return data.stsToken
 }
 
@@ -30,11 +36,11 @@ export async function getOnceStsToken(): Promise<string> {
 }
 
 async function renewIfDue() {
-  const now = Date.now()
-  const { stsToken, stsRemaining, createTime } = cached
-  if (!stsToken || now - createTime <= stsRemaining - RENEW_BEFORE_MS) return
+  const { stsToken, stsRemaining } = cached
+  if (!stsToken || age() <= stsRemaining - RENEW_BEFORE_MS) return
+  const createTime = clocks()
   const data = (await cloudDiskApi.deferStsToken({ stsToken }))?.data
-  if (data) cached = { stsToken, stsRemaining: data.remaining, createTime: now }
+  if (data) cached = { stsToken, stsRemaining: data.remaining, createTime }
   else await getStsToken()
 }
 

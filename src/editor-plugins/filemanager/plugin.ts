@@ -47,7 +47,10 @@ export default function filemanager(editor: Editor) {
     editor.UploadFile = editor.audioUploading = editor.audiosaving = false
     transfers.reportAbandoned()
   })
-  editor.on('remove', () => transfers.reportAbandoned())
+  // The engine saves once more before it removes an editor, which then can't tell anybody anything.
+  editor.on('SaveContent', (event) => {
+    if ('is_removing' in event) transfers.reportAbandoned({ isClosing: true })
+  })
 
   editor.on('BeforeAddUndo', (event) => {
     if (editor.UploadFile || editor.audioUploading || editor.audiosaving) event.preventDefault()

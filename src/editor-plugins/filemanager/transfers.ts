@@ -32,9 +32,14 @@ interface Waiting {
   filename: string
   element: string
   kind: FileKind
+  /** What its user calls it. */
+  name?: string
 }
 
 const FAILED: Result = { status: 'fail', metaId: '', domain: '', fileSize: 0, fileName: '', file: null }
+
+/** Whoever waits for the note's files goes on doing so as long as their bytes move. */
+const onProgress = () => fileManager()?.onUploadProgress?.()
 
 export class Transfers {
   private readonly running = new Set<Waiting>()
@@ -43,21 +48,26 @@ export class Transfers {
 
   async upload({ uid, file, callback, needSuccessNotice }: FileCommands['UploadFile']) {
     const { editor } = this
-    const hasRun = await this.run(uid, uploadOf(file), (block, result) => {
-      if (result.status !== 'success') {
-        log(editor, `[UploadFile no success] ${result.status}`)
-        editor.UploadFile = false
-        return this.fail(uid, failureText(block.kind.name, result))
-      }
-      this.markStored(block, result)
-      callback?.()
-      if (needSuccessNotice) fire(editor, 'InsertSuccessNotice', { filename: block.filename })
-      later(editor, SHOW_DELAY_MS, () => {
-        this.show(block, result)
-        editor.UploadFile = false
-        editor.undoManager.add()
-      })
-    })
+    const hasRun = await this.run(
+      uid,
+      uploadOf(file),
+      (block, result) => {
+        if (result.status !== 'success') {
+          log(editor, `[UploadFile no success] ${result.status}`)
+          editor.UploadFile = false
+          return this.fail(uid, failureText(block.kind.name, result))
+        }
+        this.markStored(block, result)
+        callback?.()
+        if (needSuccessNotice) fire(editor, 'InsertSuccessNotice', { filename: block.filename })
+        later(editor, SHOW_DELAY_MS, () => {
+          this.show(block, result)
+          editor.UploadFile = false
+          editor.undoManager.add()
+        })
+      },
+      file.name,
+    )
     if (!hasRun) editor.UploadFile = false
   }
 
@@ -65,7 +75,9 @@ export class Transfers {
     const { editor } = this
     // The service passes over a source without an id, and would never answer.
     const start: Start = ({ CopyFile }, onFinish) =>
-      metaid ? new CopyFile({ metaInfos: [{ metaId: metaid, filename }], onFinish }).start() : onFinish(FAILED)
+      metaid
+        ? new CopyFile({ metaInfos: [{ metaId: metaid, filename }], onProgress, onFinish }).start()
+        : onFinish(FAILED)
     const hasRun = await this.run(uid, start, (block, result) => {
       editor.audioUploading = false
       if (result.status === 'success') return this.accept({ ...block, guid: nguid, filename }, result, typename)
@@ -78,7 +90,7 @@ export class Transfers {
   async fetch({ uid, src }: FileCommands['DownAndUploadFile']) {
     const start: Start = ({ TransformFile }, onFinish) => {
       const { media } = kindOfElement(findFileBlock(this.editor, uid)!.element)
-      return media ? new TransformFile({ srcs: [src], kind: media, onFinish }).start() : onFinish(FAILED)
+      return media ? new TransformFile({ srcs: [src], kind: media, onProgress, onFinish }).start() : onFinish(FAILED)
     }
     await this.run(uid, start, (block, result) => {
       const { name, prefix } = block.kind
@@ -103,12 +115,12 @@ export class Transfers {
   }
 
   /** After an undo, or when the note is left: tells of every file whose block didn't live to see it stored. */
-  reportAbandoned() {
-    for (const block of this.running) {
-      if (findFileBlock(this.editor, block.uid)) continue
-      this.running.delete(block)
-      showMessage(this.editor, 'warning', `${block.kind.name}添加失败`)
-    }
+  reportAbandoned({ isClosing = false } = {}) {
+    const lost = [...this.running].filter(({ uid }) => isClosing || !findFileBlock(this.editor, uid))
+    for (const block of lost) this.running.delete(block)
+    const names = lost.map(({ kind, name }) => (name ? `${kind.name}“${name}”` : kind.name))
+    // In one message, since the next would take its place.
+    if (names.length) showMessage(this.editor, 'warning', `${names.join('、')}添加失败`)
   }
 
   /** A builder starts the work, and its caller inserts the block right afterwards. */
@@ -121,17 +133,18 @@ export class Transfers {
   }
 
   /** Returns false when there was no block to work for. */
-  private async run(uid: string, start: Start, finish: (block: Waiting, result: Result) => void): Promise<boolean> {
+  private async run(uid: string, start: Start, finish: (block: Waiting, result: Result) => void, name?: string) {
     const block = await this.waitingBlock(uid)
     try {
       if (!block) return false
+      block.name = name
       this.running.add(block)
       const result = await resultOf(start)
       this.running.delete(block)
       if (!this.editor.removed) finish(block, result)
       return true
     } finally {
-      fileManager()?.onUploadProgress?.()
+      onProgress()
     }
   }
 
@@ -190,7 +203,7 @@ export class Transfers {
 }
 
 export function uploadOf(file: File): Start {
-  return ({ FileUpload }, onFinish) => new FileUpload({ files: [file], onFinish }).start()
+  return ({ FileUpload }, onFinish) => new FileUpload({ files: [file], onProgress, onFinish }).start()
 }
 
 /** A service that throws has failed like one that says so. */

@@ -5,7 +5,8 @@ import { noteGlobalData } from '../editor-link'
 import { NOTE_EVENT_BUS_ENUM } from '../events'
 import './resource-lookups'
 
-const UPLOAD_LIMIT_MS = 20_000
+/** So long without a byte, and an upload isn't waited for any more. */
+const SILENCE_LIMIT_MS = 20_000
 /** After the last upload the editor still has to save the note. */
 const SAVE_AFTER_UPLOAD_MS = 500
 /** The kind of call that only the editor's host can end. */
@@ -40,8 +41,13 @@ function waitForUploads(): Promise<void> {
       eventBus.emit('editorUploadingFinished')
       setTimeout(resolve, afterMs)
     }
-    const onUploadProgress = () => isFileUploadDone() && finish(SAVE_AFTER_UPLOAD_MS)
-    const limit = setTimeout(() => finish(0), UPLOAD_LIMIT_MS)
+    const limitSilence = () => setTimeout(() => finish(0), SILENCE_LIMIT_MS)
+    let limit = limitSilence()
+    const onUploadProgress = () => {
+      if (isFileUploadDone()) return finish(SAVE_AFTER_UPLOAD_MS)
+      clearTimeout(limit)
+      limit = limitSilence()
+    }
     const stopListening = eventBus.once('editorUploadingClose', () => {
       stopWaiting()
       resolve()

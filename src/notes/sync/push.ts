@@ -3,6 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
+import { registerChanges } from '@/state/unsent-changes'
 import { $message } from '@/ui-kit/feedback/message'
 import { answered, isRefusal } from '../api/client'
 import { syncApi } from '../api/sync-api'
@@ -30,12 +31,10 @@ let lastPush: Promise<void> = Promise.resolve()
  */
 let needsPull = false
 
-// The page holds the only copy of a change until it is uploaded, so the browser asks before it closes one.
 if (isWeb) {
-  addEventListener('beforeunload', (event) => {
-    if (!Object.keys(unsentChanges().parts).length && !localData.notes.some(isRefused)) return
-    void doSaveAllService()
-    event.preventDefault()
+  registerChanges({
+    hasUnsent: () => Object.keys(unsentChanges().parts).length > 0 || localData.notes.some(isRefused),
+    upload: doSaveAllService,
   })
 }
 

@@ -142,7 +142,7 @@ test('an undo during an upload takes only the block, and a redo after it brings 
   await page.evaluate(() => files.hold())
   await drop({ files: [VIDEO] })
   await run('Undo')
-  await expect.poll(messages).toEqual(['视频添加失败'])
+  await expect.poll(messages).toEqual(['视频“red-then-blue.mp4”添加失败'])
   await page.evaluate(() => files.release())
   await pause(400)
   expect(await content()).toBe('<p>ab</p>')
@@ -159,7 +159,7 @@ test('a file whose note is left says so, and leaves the next note alone', async 
   await load('<p>next</p>')
   await page.evaluate(() => files.release())
   await pause(400)
-  expect([await messages(), await content()]).toEqual([['图片添加失败'], '<p>next</p>'])
+  expect([await messages(), await content()]).toEqual([['图片“orientation-1.jpg”添加失败'], '<p>next</p>'])
   expect(await page.evaluate(() => editor.undoManager.hasUndo())).toBe(false)
 })
 

@@ -1,5 +1,6 @@
 /** Joins the flows of the account dialogs: which message starts what, and what each box says and does. */
 import { computed } from 'vue'
+import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { CommonMsg } from '@/base/common/sync-messages'
 import { isLogin } from '@/base/common/user'
@@ -107,7 +108,7 @@ export function useAccountDialogs(showLogin: () => void) {
       title: 'home.login-expire',
       texts: ['home.account-expire'],
       confirm: { text: 'home.login-now', run: expiry.doRelist },
-      cancel: notNow,
+      cancel: isWeb ? { ...notNow, run: expiry.putOff } : notNow,
     },
     clearLocalData: {
       title: 'home.clear-all-data-query',

@@ -16,6 +16,7 @@ import { tellSyncService } from '../sync-commands'
 import { AccountModalNames, LoadText, type DialogName } from '../vocabulary'
 import type { ModalState } from './modal-state'
 
+const REMIND_AFTER_MS = 300_000
 const QUESTIONS: DialogName[] = [AccountModalNames.TOKEN_EXPIRE_MODAL, 'clearLocalData']
 const { ACTIVE_MODE, LAST_MODE, MAIN_PROCESS_TOKEN_EXPIRE, RELIST_MODE } = UseLoginMode
 
@@ -23,6 +24,7 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
   const store = useCommonStore()
   /** The login dialog was opened from the expiry's box. */
   let tokenExpireFlag = false
+  let quietUntil = 0
 
   function takeExpiry(message: GlobalMessage) {
     // The payload isn't logged: it may hold the account.
@@ -30,8 +32,11 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
     if (message.exdata !== 'client') return askServer()
     commonLog(`[TOKEN_EXPIRE]：登录失效${store.checkLoginMode}`)
     if (!isExpiry()) return commonLog('[TOKEN_EXPIRE]:主动退出登录,不作为登录失效处理')
-    if (!isWeb) void AvatarManager.Delete()
+    if (isWeb && Date.now() < quietUntil) return
     report({ pc: 'PC_LOGIN_EXPIRED', web: 'WEB_LOGIN_EXPIRED' }, { expire: 1 })
+    // The page of the web build keeps its account, whose changes it still has to upload.
+    if (isWeb) return void (dialogName.value = AccountModalNames.TOKEN_EXPIRE_MODAL)
+    void AvatarManager.Delete()
     // Removes the stored login at once, so that the settings read next are the visitor's.
     void store.PC_CLEAR_USER()
     void store.CLEAR_USER()
@@ -56,6 +61,12 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
     return mode !== ACTIVE_MODE && mode !== MAIN_PROCESS_TOKEN_EXPIRE && (Boolean(store.userInfo.token) || isLogin())
   }
 
+  /** Web build: the user goes on writing for a while. */
+  function putOff() {
+    initModal()
+    quietUntil = Date.now() + REMIND_AFTER_MS
+  }
+
   async function doRelist() {
     initModal()
     tokenExpireFlag = true
@@ -65,7 +76,7 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
 
   /** The login dialog was closed without a login. Unsynced notes would be lost, so the user is asked first. */
   function askToClear() {
-    if (tokenExpireFlag) dialogName.value = 'clearLocalData'
+    if (tokenExpireFlag && !isWeb) dialogName.value = 'clearLocalData'
     tokenExpireFlag = false
   }
 
@@ -81,5 +92,5 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
     if (QUESTIONS.includes(dialogName.value)) initModal()
   }
 
-  return { takeExpiry, doRelist, askToClear, clearLocalData, closeQuestions }
+  return { takeExpiry, putOff, doRelist, askToClear, clearLocalData, closeQuestions }
 }
