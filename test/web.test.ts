@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { cloudAnswers } from '../stand-ins/cloud.ts'
 import { PASSWORD } from '../stand-ins/cloud/account.ts'
 import { SUITE } from '../tools/web-host.ts'
 import { reachFileManager } from './file-manager.ts'
@@ -37,6 +38,7 @@ afterEach(() => expect(site.errors.splice(0)).toEqual([]))
 
 const click = (text: string, on = page) => on.locator(`button::-p-text(${text})`).click()
 const goTo = (route: string, on = page) => on.evaluate(`location.hash = '${route}'`)
+const lastNote = () => site.cloud.notes.records.all('notes').at(-1)
 const storedSettings = () => JSON.parse(site.cloud.account.config || '{}')
 
 /** Starts as a stranger, who is sent to the web site. */
@@ -54,6 +56,15 @@ async function openNote(on: Page, query = '') {
   await goTo(`/note/editor${query}`, on)
   await on.waitForSelector('.note-editor [role=toolbar]', { visible: true })
   return (await on.$('.note-editor iframe'))!.contentFrame()
+}
+
+async function dropPhoto(on: Page) {
+  const [blankPaper, drag] = [
+    { x: 640, y: 750 },
+    { items: [], files: [PHOTO], dragOperationsMask: 1 },
+  ]
+  await on.mouse.dragEnter(blankPaper, drag)
+  await on.mouse.drop(blankPaper, drag)
 }
 
 async function withCtrl(key: 'a' | 'c' | 'v') {
@@ -101,12 +112,7 @@ test('a note is written, copied from, given a picture, saved, and pulled by the 
   // A tab may be closed without the note being left.
   await expect.poll(() => site.cloud.notes.records.all('notes')).toMatchObject([{ title: 'milk' }])
   await frame.click('p')
-  const [blankPaper, drag] = [
-    { x: 640, y: 750 },
-    { items: [], files: [PHOTO], dragOperationsMask: 1 },
-  ]
-  await page.mouse.dragEnter(blankPaper, drag)
-  await page.mouse.drop(blankPaper, drag)
+  await dropPhoto(page)
   await frame.waitForSelector(STORED_PICTURE)
   await goTo('/note')
   await expect.poll(() => site.cloud.notes.records.all('notes')[0]!.content).toContain('<qnote-image')
@@ -186,13 +192,37 @@ test("the screen window is told the account's settings, and only it is listened 
   await expect.poll(() => child.isClosed()).toBe(true)
 })
 
-test('signing out, from any screen, leads to the web site and keeps one there', async () => {
-  await goTo('/note')
-  await page.waitForFunction('globalThis.FileManager?.FileUpload')
+test('the browser asks before it closes a page whose picture is still on its way', async () => {
+  const isAsked = () => other.evaluate(`!dispatchEvent(new Event('beforeunload', { cancelable: true }))`)
+  await other.bringToFront()
+  await openNote(other)
+  expect(await isAsked()).toBe(false)
+  site.cloud.tell('/api/file/webdisk/upload.do', cloudAnswers.silence)
+  await dropPhoto(other)
+  await expect.poll(isAsked).toBe(true)
+  await page.bringToFront()
+})
+
+test('after a login that expires while one writes, one signs in again on the same page', async () => {
+  await openNote(page)
+  site.cloud.account.expire()
+  await page.keyboard.type('expired')
+  await page.locator('.message-box button::-p-text(Sign in)').click()
+  const frame = (await (await page.waitForSelector('iframe#login'))!.contentFrame())!
+  await frame.locator('[name=password]').fill(PASSWORD)
+  await frame.locator('button').click()
+  await expect.poll(lastNote).toMatchObject({ content: expect.stringContaining('expired') })
+  await page.waitForSelector('iframe#login', { hidden: true })
+})
+
+test('signing out, from any screen, uploads the last words, leads to the web site and keeps one there', async () => {
+  await page.click('.note-editor iframe')
+  await page.keyboard.type(', last words')
   await page.locator('.web-bar__account').click()
   await click('退出账号')
   await click('确定')
   await expect.poll(() => page.url()).toBe(`${site.origin}/`)
+  expect(lastNote()!.content).toContain('expired, last words')
   const again = await site.open(SUITE, page.browserContext())
   await expect.poll(() => again.url()).toBe(`${site.origin}/`)
 })

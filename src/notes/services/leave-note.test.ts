@@ -77,9 +77,11 @@ describe('leaving waits', () => {
     expect([await hasLeftAfter(499), await hasLeftAfter(1)]).toEqual([false, true])
   })
 
-  test('twenty seconds for an upload that hangs', async () => {
+  test('as long as the bytes of an upload move, and twenty seconds more', async () => {
     showEditor({}, '<b data-file-done="0"></b>')
     const hasLeftAfter = leave()
+    expect(await hasLeftAfter(19_999)).toBe(false)
+    FileManager.onUploadProgress!()
     expect([await hasLeftAfter(19_999), await hasLeftAfter(2)]).toEqual([false, true])
   })
 
