@@ -17,8 +17,10 @@ beforeEach(() => {
   Object.assign(useCommonStore(), {
     preConnectDevices: [{ id: 7 }],
     bleDevices: [{ id: 'near' }],
-    currentShowPhone: { bleId: 'phone' },
-    currentShowPad: { device_id: '', wlan: { deviceId: 'pad' } },
+    currentShowDeviceList: [
+      { connectionId: 'a', device: { bleId: 'phone' } },
+      { connectionId: 'b', device: { device_id: '', wlan: { deviceId: 'pad' } } },
+    ],
   })
 })
 

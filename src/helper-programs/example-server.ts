@@ -60,8 +60,8 @@ export class ExampleServer extends AppServer {
       return { msg: 'success' }
     })
     this.registerRPC('os_GetConnectionStatus', (id) => {
-      const shown = [store.currentShowPhone, store.currentShowPad]
-      const ids = shown.flatMap((device) => [device?.bleId, device?.device_id, device?.ble?.id, device?.wlan?.deviceId])
+      const connected = store.currentShowDeviceList.map(({ device }) => device)
+      const ids = connected.flatMap(({ bleId, device_id, ble, wlan }) => [bleId, device_id, ble?.id, wlan?.deviceId])
       return { status: Boolean(id) && ids.includes(id), msg: 'success' }
     })
     this.registerRPC('ble_queryDevices', () => store.bleDevices)

@@ -373,7 +373,7 @@ async function fail(attempt: Attempt, error: unknown): Promise<ConnectionErrorFO
   )
   reportFailure(record, ready)
   const isOutdated = shown instanceof ErrorX && shown.code === ConnectionErrorCode.needUpdate
-  if (!isWeb && record.connectFlag === CONNECT_MODE.BLE && !isOutdated && !isOtherDeviceOverBle(record.deviceType)) {
+  if (!isWeb && record.connectFlag === CONNECT_MODE.BLE && !isOutdated && !isOtherDeviceOverBle()) {
     logAttempt('stopNetworkShare start')
     void stopNetworkShare(record.ble?.id ? [record.ble.id] : [])
   }

@@ -96,11 +96,8 @@ export const MobileDeviceManager = {
 
 const CLASSIC_FILTER = { label: '经典', value: '4', name: 'classics-movie' }
 
-/** Phones and pads found over Bluetooth may share one network of this computer's. */
-export function isOtherDeviceOverBle(deviceType: string | undefined): boolean {
-  const otherType = deviceType === DeviceType.PHONE ? DeviceType.PAD : DeviceType.PHONE
-  return MobileDeviceManager.getMobileDevice({ deviceType: otherType })?.device.connectFlag === CONNECT_MODE.BLE
-}
+/** Devices found over Bluetooth may share one network of this computer's. Ask when a device has gone, or hasn't come. */
+export const isOtherDeviceOverBle = () => deviceList.some(({ device }) => device.connectFlag === CONNECT_MODE.BLE)
 
 /** Sends an event to the program that mirrors the device, if the device is connected. */
 export function sendMsgToScreenServer(deviceId: string, event: string, data: unknown) {

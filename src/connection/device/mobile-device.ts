@@ -360,7 +360,7 @@ export class MobileDevice {
     log('ClearConnectStatus', `${deviceType} ${connectFlag}`)
     this.device.connectState = CONNECT_STATE.UNCONNECT
     if (isWeb) ConnectionStore.setIsScreenShare(false)
-    if (connectFlag === CONNECT_MODE.BLE && !isOtherDeviceOverBle(deviceType)) {
+    if (connectFlag === CONNECT_MODE.BLE && !isOtherDeviceOverBle()) {
       void stopNetworkShare(ble?.id ? [ble.id] : [])
     }
   }

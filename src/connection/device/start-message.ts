@@ -132,7 +132,7 @@ export function sendStartMessage(mobileDevice: MobileDevice) {
 /** What the relay asks about this computer, for the device that it names. */
 function getPcState(mobileDevice: MobileDevice, payload: string) {
   const mobileDeviceId = readMobileDeviceId(payload)
-  const asked = MobileDeviceManager.getMobileDevice({ mobileDeviceId })
+  const asked = mobileDeviceId ? MobileDeviceManager.getMobileDevice({ mobileDeviceId }) : mobileDevice
   const deviceType = asked?.device.deviceType ?? mobileDevice.device.deviceType
   const isRunning = deviceType !== DeviceType.PAD && asked?.quorScreenServer.runningStatus !== 'STOPPED'
   return {

@@ -186,7 +186,7 @@ function refused(
     void ConnectionModal.show_phone_conncect_failed({ deviceType: record.deviceType }, record, '', isSilenceConnect)
     return fail(record, answer ? ConnectServiceInvalidArg : UnkonwError, answer)
   }
-  if (mode.connectFlag === CONNECT_MODE.BLE && !isOtherDeviceOverBle(record.deviceType)) {
+  if (mode.connectFlag === CONNECT_MODE.BLE && !isOtherDeviceOverBle()) {
     void stopNetworkShare(mode.deviceId ? [mode.deviceId] : [])
   }
   mode.showError({ ...answer, error: answer.error }, record, isSilenceConnect)

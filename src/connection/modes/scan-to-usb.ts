@@ -99,6 +99,7 @@ async function returnToNetwork({ scanDeviceInfo, mirrorScreenPort }: DeviceRecor
   const mobileDevice = new MobileDevice(connectionId)
   // Not the store's `phoneReadytoConnect`: that is the device that was connected last, perhaps another one.
   mobileDevice.device = { ...deepCopy(scanDeviceInfo), mirrorScreenPort, currentScanIsSwitchByUsbFlag: true }
+  ConnectionStore.phoneReadytoConnect(mobileDevice.device)
   const ip = scanDeviceInfo?.ip ?? ''
   await WebsocketManager.getInstance().connect_device2({
     connectionId,

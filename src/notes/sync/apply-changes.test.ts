@@ -143,13 +143,12 @@ describe('the relay', () => {
   })
 
   test('tells each connected device of all notes of a second at once', async () => {
-    const tablet = { sendMessage: vi.fn() }
-    vi.spyOn(MobileDeviceManager, 'getMobileDevice').mockImplementation((query) =>
-      query?.deviceType === 'pad' ? (tablet as never) : undefined,
-    )
+    const phones = [1, 2].map(() => ({ sendMessage: vi.fn(), device: { deviceType: 'phone' } }))
+    vi.spyOn(MobileDeviceManager, 'getAllDevices').mockReturnValue(phones as never)
     relay.noteStatusChangeHandler(['a'])
     relay.noteStatusChangeHandler(['b'])
     const frame = /^NOTE_SYNC_COMPLETE:{"guids":\["a","b"],"requestCode":"NOTE_SYNC_COMPLETE","messageId":"\w{32}"}$/
-    await expect.poll(() => tablet.sendMessage.mock.calls).toEqual([[expect.stringMatching(frame)]])
+    const told = [[expect.stringMatching(frame)]]
+    await expect.poll(() => phones.map(({ sendMessage }) => sendMessage.mock.calls)).toEqual([told, told])
   })
 })

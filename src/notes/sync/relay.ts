@@ -105,13 +105,15 @@ class NoteRelay {
   }
 
   sendMessage(body: { guids: string[]; requestCode: string }) {
-    for (const [at, deviceType] of [DeviceType.PHONE, DeviceType.PAD].entries()) {
-      const device = MobileDeviceManager.getMobileDevice({ deviceType })
-      if (!device) continue
+    for (const device of MobileDeviceManager.getAllDevices()) {
       const messageId = newGuid()
       const text = JSON.stringify({ ...body, messageId })
       device.sendMessage(MESSAGE_EVENT_TYPE.NOTE_SYNC_COMPLETE + text)
-      const params = { message_id: messageId, message_content: text, type: at + 1 }
+      const params = {
+        message_id: messageId,
+        message_content: text,
+        type: device.device.deviceType === DeviceType.PAD ? 2 : 1,
+      }
       sendTask({ eventId: NOTE_DATA_ANALYTICS_SINGLE_EVENT.PC_RELAY_SEND_MESSAGE, params })
     }
   }

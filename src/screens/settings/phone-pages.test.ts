@@ -51,7 +51,7 @@ test('the page stays with its device when another connects, and goes on to that 
   disconnect(phone)
   await pass(0)
   expect(page.appList.value).toMatchObject([{ package: 'pad' }])
-  expect(page.mobileDevice.value).toBeUndefined()
+  expect(page.mobileDevice.value, 'the apps are shown').toBe(page.currentDevice.value)
 })
 
 test('each of two devices at the cable is asked at its own port', async () => {

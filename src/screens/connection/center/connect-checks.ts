@@ -67,7 +67,7 @@ function connectByService(event: 'invokeConnect' | 'invokeReConnect', { id, mode
 export function toDisconnectDevice({ mobileDeviceId, mobileDeviceName, deviceType }: DeviceRecord) {
   const params = { market_name: mobileDeviceName, device_type: deviceType === DeviceType.PHONE ? 1 : 2 }
   sendTask({ eventId: EVENT.DISCONNECT_DEVICE_BTN_CLICK, params })
-  const isBackupRunning = useBackupStore().infoForConnect.status === BACKUP_STATUS.BACKUP_DOING
+  const isBackupRunning = useBackupStore().recordOf(deviceType as DeviceType).status === BACKUP_STATUS.BACKUP_DOING
   const warning = isBackupRunning ? t('home.disconnect-backup-tips', mobileDeviceName) : undefined
   const disconnect = () => MobileDeviceManager.getMobileDeviceById(mobileDeviceId)?.disconnect(false)
   disconnectConfirm(disconnect, warning, mobileDeviceId)

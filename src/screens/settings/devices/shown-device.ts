@@ -5,7 +5,6 @@ import { useBusEvent } from '@/base/listeners'
 import { WebsocketManager } from '@/connection/attempt/websocket-manager'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { MobileDevice } from '@/connection/device/mobile-device'
-import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 
 interface Options {
@@ -23,7 +22,7 @@ export function useShownDevice({ beforeChange, show, keepsTabs }: Options) {
   const store = useCommonStore()
   const connectDeviceList = shallowRef(MobileDeviceManager.getConnectDeviceList())
   const currentDevice = shallowRef<MobileDevice>()
-  /** Enables what needs a phone's answer. A tablet does so only until a device comes or goes. */
+  /** Enables what needs a device's answer. */
   const mobileDevice = shallowRef(MobileDeviceManager.getConnectMobileDevice())
 
   /** The device that was chosen last on any page, if it is connected, else the first. */
@@ -61,7 +60,7 @@ export function useShownDevice({ beforeChange, show, keepsTabs }: Options) {
     // By id: a device that comes back takes its old tab.
     const tabs = [...(keepsTabs ? connectDeviceList.value : []), ...connected]
     connectDeviceList.value = [...new Map(tabs.map((tab) => [idOf(tab), tab])).values()]
-    mobileDevice.value = MobileDeviceManager.getMobileDevice({ deviceType: DeviceType.PHONE })
+    mobileDevice.value = MobileDeviceManager.getConnectMobileDevice()
     if (!connected.includes(currentDevice.value!)) selectDevice(findCurrent())
   })
 

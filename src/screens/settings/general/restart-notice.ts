@@ -9,8 +9,8 @@ const SHOWN_MS = 2000
 export function restartNotice() {
   let toastEndTime = 0
   return (): boolean => {
-    const program = MobileDeviceManager.getConnectMobileDevice()?.quorScreenServer
-    if (!program || program.runningStatus === 'STOPPED') return true
+    const programs = MobileDeviceManager.getAllDevices().map(({ quorScreenServer }) => quorScreenServer)
+    if (programs.every(({ runningStatus }) => runningStatus === 'STOPPED')) return true
     if (Date.now() < toastEndTime) return false
     toastEndTime = Date.now() + SHOWN_MS
     $message({ message: t('config.effect-after-restart'), type: 'warning', duration: SHOWN_MS })
