@@ -73,6 +73,15 @@ test('an upload in parts goes on at the part that failed', async () => {
   expect(await abortList()).not.toContain(metaId)
 })
 
+test('a file that has arrived is stored, though the answer was lost', async () => {
+  const lost = { ...cloudAnswers.broken, isCarriedOut: true }
+  for (const call of ['upload', 'rangeUpload']) cloud.tell(`${FILE_SERVER}/${call}.do`, lost)
+  cloud.tell(`${META}/confirmRangeUpload.do`, lost)
+  cloud.disk.partSize = 4
+  expect(await upload('012', '0123456789')).toMatchObject([{ status: 'success' }, { status: 'success' }])
+  expect(stored()).toEqual(['012', '0123456789'])
+})
+
 test('a refused upload is aborted at the service, and its retry begins anew', async () => {
   cloud.disk.partSize = 4
   cloud.tell(`${FILE_SERVER}/rangeUpload.do`, { body: { code: 0 } }, cloudAnswers.refused)

@@ -1,7 +1,9 @@
 /** The office documents in the notes cloud. They have an update count of their own. */
+import { ALREADY_EXISTS } from '../../src/notes/common/cloud-sync.ts'
 import type { RecycleBinQuery } from '../../src/notes/common/database-methods.ts'
 import type { DocumentChunk, DocumentRecord } from '../../src/notes/common/documents.ts'
 import { noteRoutes } from './note-gateway.ts'
+import { Refusal } from './service.ts'
 
 type Stored = DocumentRecord & { updateSequenceNum: number }
 type Guids = string[]
@@ -16,7 +18,10 @@ export class CloudDocuments {
     '/document/getTotalNum': () => this.#inState(1).length,
     '/document/getList': ({ maxEntries }: { maxEntries: number }) => this.#inState(1).slice(0, maxEntries),
     '/document/get': ({ guid }: Stored) => this.stored.get(guid) ?? {},
-    '/document/create': ({ syncUp }: { syncUp: DocumentRecord[] }) => syncUp.map((each) => this.put(each)),
+    '/document/create': ({ syncUp }: { syncUp: DocumentRecord[] }) => {
+      if (syncUp.some(({ guid }) => this.stored.has(guid))) throw new Refusal(ALREADY_EXISTS, 'a document exists')
+      return syncUp.map((each) => this.put(each))
+    },
     '/document/update': ({ syncUp }: { syncUp: DocumentRecord[] }) =>
       syncUp.filter(({ guid }) => this.stored.has(guid)).map((each) => this.put(each)),
     '/document/expunge': (request: { remove?: Guids; delete?: Guids }) => [

@@ -86,7 +86,8 @@ async function sendParts(task: UploadingFile, onprogress: OnTransfer): Promise<U
     if (result !== 'success') return result
   }
   const whole = { metaId, fileCheckSum: task.checkSum, checkSumList: task.checkSumRange }
-  return resultOf(await ask(task, () => cloudDiskApi.confirmRangeUpload(whole)))
+  const confirm = () => ask(task, () => cloudDiskApi.confirmRangeUpload(whole))
+  return resultOf((await confirm()) ?? (await confirm()))
 }
 
 async function target({ domain, metaId, cancelTokenSource }: UploadingFile) {
@@ -101,8 +102,12 @@ async function confirmed(
   checkSum: string,
   partIdx: number | '' = '',
 ): Promise<UploadResult> {
-  if (reply?.code !== NEEDS_CONFIRMATION) return resultOf(reply)
-  return resultOf(await ask(task, () => cloudDiskApi.confirmUpload({ metaId: task.metaId, partIdx, mode, checkSum })))
+  if (reply && reply.code !== NEEDS_CONFIRMATION) return resultOf(reply)
+  // Also without a reply: only that may have been lost, and the service knows whether the bytes have arrived.
+  const confirmation = await ask(task, () =>
+    cloudDiskApi.confirmUpload({ metaId: task.metaId, partIdx, mode, checkSum }),
+  )
+  return reply || confirmation?.code === 0 ? resultOf(confirmation) : 'fail'
 }
 
 function resultOf(reply: DiskReply | undefined): UploadResult {

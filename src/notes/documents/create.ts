@@ -73,8 +73,12 @@ export async function createFile({ type, files }: CreateRequest) {
       // The cloud spells it so.
       updatetime: now + index,
     }))
-    const receipts = await retryHttpRequest(documentApi.createDoc, { lastUpdateCount: storage.getUSN(), syncUp })
-    if (!receipts?.length) throw new Error('The documents were not recorded')
+    const request = { lastUpdateCount: storage.getUSN(), syncUp }
+    const receipts = (await retryHttpRequest(documentApi.createDoc, request)) ?? []
+    // The second try is refused when only the first one's answer was lost: then the cloud has the documents.
+    if (!receipts.length) await asyncStateAndPull()
+    const isRecorded = receipts.length > 0 || syncUp.every(({ guid }) => storage.findDocData({ guid }))
+    if (!isRecorded) throw new Error('The documents were not recorded')
 
     const receiptOf = byGuid(receipts)
     const documents = syncUp.map((entry) => ({ deleted: LIVE, ...entry, ...receiptOf.get(entry.guid) }))

@@ -1,7 +1,7 @@
 /** Reads, creates, changes and deletes notebooks. A write that fails rejects, and leaves store and cache as they were. */
 import { guid as newGuid } from '@/base/common/random-words'
 import { eventBus } from '@/base/event-bus'
-import { answered } from '../api/client'
+import { answered, isRefusal } from '../api/client'
 import { isLocalResponse, noteBookApi } from '../api/notebook-api'
 import { localData } from '../cache/local-data'
 import { displayName, findRootNodes, flatten, forestOf, isIntergetStr } from '../cache/notebook-tree'
@@ -40,7 +40,12 @@ export async function createNoteBookService(fields: Partial<NoteBook> & { name: 
   const now = Date.now()
   const defaults = { guid: newGuid(), nameNew: fields.name, parentGuid: ALL_NOTES, sort: 1, iconColor: 'yellow' }
   const notebook = { ...defaults, deleted: LIVE, createTime: now, updateTime: now, ...fields }
-  const reply = await noteBookApi.createNoteBook(getLastUpdateCount(), [notebook])
+  const reply = await noteBookApi.createNoteBook(getLastUpdateCount(), [notebook]).catch(async (error: unknown) => {
+    // Only the answer may have been lost. The user would then create a second notebook of the same name.
+    const stored = isRefusal(error) ? undefined : (await readNoteBooks()).find(({ guid }) => guid === notebook.guid)
+    if (!stored) throw error
+    return [{ guid: stored.guid, updateSequenceNum: stored.updateSequenceNum ?? 0 }]
+  })
   if (!isDone(reply)) throw new Error('create notebook failed')
   mergeNotebooksIntoStore([{ ...notebook, count: 0 }])
   return notebook

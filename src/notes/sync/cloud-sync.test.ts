@@ -2,6 +2,8 @@
 import { promiseTimeout } from '@vueuse/core'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { eventBus } from '@/base/event-bus'
+import type { NoteFile } from '@/data/files'
 import { $message } from '@/ui-kit/feedback/message'
 import { NoteRecords } from '../../../stand-ins/cloud/note-records.ts'
 import { noteApi } from '../api/note-api'
@@ -9,6 +11,7 @@ import { noteBookApi } from '../api/notebook-api'
 import { noteExport, syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import { getLastUpdateCount, setLastUpdateCount } from '../constants'
+import { documentFacade } from '../documents/facade'
 import { createBlankNote } from '../services/create-note'
 import { upateStickyTopNotes, updateCurrentNoteInfo } from '../services/edit-note'
 import { fetchNoteListForNoteBookService, getDefaultNoteUserInfo } from '../services/fetch-notes'
@@ -28,6 +31,10 @@ vi.mock('@/base/common/build', async (original) => ({
 }))
 vi.mock('@/data/files', () => ({
   SaveType: {},
+  FileUpload: function ({ files }: { files: NoteFile[] }) {
+    const uploadQueue = files.map((file) => ({ file, fileName: file.extName, fileSize: 1, status: 'success' }))
+    return { uploadQueue, start() {} }
+  },
   DownloadFile: function ({ onFinish }: { onFinish(item: object, data: Blob): void }) {
     const entries = { 'info.json': strToU8('{"orientation":1,"pages":["p1"]}'), 'thumbnails/p1.webp': strToU8('x') }
     return { start: () => onFinish({ status: 'success' }, new Blob([zipSync(entries) as Uint8Array<ArrayBuffer>])) }
@@ -236,6 +243,17 @@ test('a note that was binned elsewhere after an upload without an answer stays i
   cloud.notes.records.change('notes', ['n'], { deleted: 0 })
   await doSaveAllService()
   expect([inCloud()!.deleted, listed(), hasUnsentChanges()]).toEqual([0, [], false])
+})
+
+test('a notebook and a document that were made are no failure because the answer was lost', async () => {
+  const lost = { ...FAILURE, isCarriedOut: true }
+  cloud.tell('/note-api/noteBook/create', lost)
+  cloud.tell('/note-api/document/create', lost)
+  await createNoteBookService({ name: 'Work' })
+  const ended = new Promise((resolve) => eventBus.once(documentFacade.event.create_end, resolve))
+  await documentFacade.createFile({ type: 'drop', files: [new File(['x'], 'a.txt')] })
+  expect([await ended, cloud.documents.stored.size]).toEqual([true, 1])
+  expect(await fetchNoteBookList()).toMatchObject([{ name: 'Work' }])
 })
 
 test.each([
