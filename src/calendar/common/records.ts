@@ -84,7 +84,7 @@ export interface EventRecord extends StoredRecord, CalendarFacts {
   /** Starts of occurrences to leave out. */
   exdate?: (number | string)[]
   allDay?: Flag
-  timezone?: string
+  timezone?: string | null
   eventTimezone?: string
   /** The yearly repetition follows the lunar calendar. */
   lunarEvent?: Flag

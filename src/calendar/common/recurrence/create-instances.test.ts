@@ -73,7 +73,7 @@ test('UNTIL is UTC in every zone', () => {
 test.each([
   ['America/Los_Angeles', 'UTC', 'FREQ=WEEKLY;BYDAY=MO;COUNT=3', '2027-03-01', '03-01 03-08 03-15'],
   ['America/Los_Angeles', 'UTC', 'FREQ=MONTHLY;BYMONTHDAY=1;UNTIL=20270501T000000Z', '2027-03-01', '03-01 04-01 05-01'],
-  ['Europe/Paris', 'UTC', 'FREQ=DAILY;INTERVAL=7', '2027-03-22', '03-22 03-29 04-05'],
+  ['Europe/Paris', null, 'FREQ=DAILY;INTERVAL=7', '2027-03-22', '03-22 03-29 04-05'],
   ['America/New_York', 'Europe/Paris', 'FREQ=WEEKLY;BYDAY=MO', '2027-03-21T23:00Z', '03-21T23 03-28T22 04-04T22'],
   ['Asia/Shanghai', 'America/New_York', 'FREQ=YEARLY;COUNT=3', '2027-01-01', '01-01 01-01 01-01'],
 ])('on a computer in %s whole days in %s repeat on their own dates: %s', (zone, timezone, rule, start, expected) => {

@@ -11,14 +11,18 @@ import type { Series } from './series.ts'
 const MARGIN_MS = 2 * DAY_MS
 
 /** Phones store whole days from midnight UTC, this program from midnight in the event's zone. */
-function firstMidnight(start: number, timezone = ''): DateTime | undefined {
-  return [timezone, 'UTC']
+function firstMidnight(start: number, timezone: string | null | undefined): DateTime | undefined {
+  return [timezone ?? '', 'UTC']
     .map((zone) => getTimeInZone(start, zone))
     .find(({ hour, minute, second }) => !hour && !minute && !second)
 }
 
 /** `expand` works in the computer's zone, where no change of the clocks moves a noon to another date. */
-export function repeatWholeDays(series: Series, timezone: string | undefined, expand: (series: Series) => number[]) {
+export function repeatWholeDays(
+  series: Series,
+  timezone: string | null | undefined,
+  expand: (series: Series) => number[],
+) {
   const first = firstMidnight(series.start, timezone)
   if (!first) return expand(series)
   const { end, from } = series

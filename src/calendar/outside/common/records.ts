@@ -78,6 +78,7 @@ export interface EventRow extends ProviderEvent {
 }
 
 export interface OutsideEvent extends EventRecord {
+  timezone?: string
   exdate?: number[]
   /**
    * The entries of `exdate` that a changed occurrence replaces, or that the provider's own rule excludes. It must never
