@@ -103,8 +103,8 @@ async function pushMarked() {
   if (!allOf(sent).length) return
   const sentRevisions = new Map(allCached().map(({ id, revision }) => [id, revision]))
   const reply = await cloudService.push(cloudCopy.cloudMaxVersion, sent)
-  // The reply's mark is passed over: changes made elsewhere since the last pull lie before it.
   if (!reply?.dataList) throw new Error('The cloud has not taken the changes')
+  cloudCopy.cloudMaxVersion = reply.cloudMaxVersion || cloudCopy.cloudMaxVersion
   const answered = changesOf(reply.dataList)
   const stored = confirmed(sent, reply)
   takeUp(stored)
@@ -170,7 +170,7 @@ async function pullChanges() {
 
 /** Without a mark only the whole of the cloud's records tells what has changed. */
 async function newChanges(): Promise<Changes> {
-  if (!cloudCopy.cloudMaxVersion) return pullAll()
+  if (!cloudCopy.pulledVersion) return pullAll()
   const { data } = await pullData()
   if (!data) throw new Error('The cloud has not said what has changed')
   return changesOf(data.dataList)

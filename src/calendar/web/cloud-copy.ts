@@ -10,8 +10,10 @@ import type { Changes, CloudReply } from './cloud-service'
 
 export const cloudCopy = {
   allList: [] as CloudRecord[],
-  /** The mark up to which changes have been pulled. */
+  /** The mark: the cloud's version of the account's data, as it was last heard of. */
   cloudMaxVersion: undefined as number | undefined,
+  /** The mark of the last pull. Between the two may lie changes made elsewhere, as a push returns a mark too. */
+  pulledVersion: undefined as number | undefined,
   get calendarList() {
     return cachedLists.calendars
   },
@@ -56,14 +58,14 @@ export async function pullAll(): Promise<Changes> {
     return changesOf({ addList: records })
   } catch (error) {
     // With the mark that came first, later pulls would miss the other records.
-    cloudCopy.cloudMaxVersion = undefined
+    cloudCopy.pulledVersion = undefined
     throw error
   }
 }
 
 export async function getAllGuid(): Promise<RecordId[]> {
   const reply = answered(await cloudService.pullMapping())
-  cloudCopy.cloudMaxVersion = reply.cloudMaxVersion || cloudCopy.cloudMaxVersion
+  notePull(reply)
   const { addList, updateList } = changesOf(reply.dataList)
   return [...addList, ...updateList].map(({ guid }) => guid)
 }
@@ -71,15 +73,19 @@ export async function getAllGuid(): Promise<RecordId[]> {
 export const getListByGuid = async (guids: RecordId[]) =>
   changesOf(answered(await cloudService.pullBatch(guids)).dataList)
 
+function notePull({ cloudMaxVersion }: CloudReply) {
+  if (cloudMaxVersion) cloudCopy.cloudMaxVersion = cloudCopy.pulledVersion = cloudMaxVersion
+}
+
 function answered(reply: CloudReply | undefined): CloudReply {
   if (!reply) throw new Error('The login has run out')
   return reply
 }
 
 /** Asks for the changes since the mark, and moves the mark on. */
-export async function pullData(mark = cloudCopy.cloudMaxVersion) {
+export async function pullData(mark = cloudCopy.pulledVersion) {
   const reply = await cloudService.pull(mark)
-  cloudCopy.cloudMaxVersion = reply?.cloudMaxVersion || cloudCopy.cloudMaxVersion
+  if (reply) notePull(reply)
   traceTaskPullData(allOf(changesOf(reply?.dataList)).filter(isKind('event')).length)
   return handleRes(reply)
 }

@@ -125,7 +125,7 @@ const deleteData = (deleteList: Deletion[], kind: RecordKind) =>
 
 /** Pulls the changes since the mark and makes the lists anew. */
 async function setAllDataSync() {
-  if (!cloudCopy.cloudMaxVersion) return
+  if (!cloudCopy.pulledVersion) return
   takeUp(changesOf((await pullData()).data?.dataList))
   setData(false)
 }

@@ -251,6 +251,14 @@ test('pulls go on after a reply without a mark', async () => {
   expect(shown()).toEqual([])
 })
 
+test('an event from the phone shows, also when a change was sent between', async () => {
+  cloud.addEvent('From the phone', 'Birthday', START)
+  await cache.createEvent(lunch())
+  await settle()
+  await pullDataToCloud()
+  expect(shown().map(({ title }) => title)).toEqual(['Lunch', 'From the phone'])
+})
+
 test('without a network every write is refused', async () => {
   const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   const refusal = { success: false, message: '网络异常，请检查网络连接' }

@@ -31,26 +31,16 @@ test.each<[string[], Partial<OutsideEvent>]>([
   expect(parseIcal(vevent(...lines))).toMatchObject([expected])
 })
 
+const clock = (from: string, to: string, rule = '') =>
+  `BEGIN:STANDARD\nDTSTART:16010101T030000\nTZOFFSETFROM:${from}\nTZOFFSETTO:${to}\n${rule}\nEND:STANDARD\n`
+const LAST_SUNDAY = 'RRULE:FREQ=YEARLY;BYDAY=-1SU;BYMONTH='
+
 test.each([
-  ['summer time', ['+0100', '+0200', 'RRULE:FREQ=YEARLY;BYDAY=-1SU;BYMONTH='], 'Europe/Budapest'],
-  ['no summer time', ['+0530', '+0530', 'X:'], 'UTC+5:30'],
-])("a zone of the text's own, with %s", (_, [winter, summer, rule], timezone) => {
-  const clock = (kind: string, from?: string, to?: string, month?: number) =>
-    [
-      `BEGIN:${kind}`,
-      'DTSTART:16010101T030000',
-      `TZOFFSETFROM:${from}`,
-      `TZOFFSETTO:${to}`,
-      rule + String(month),
-    ].concat(`END:${kind}`)
-  const zone = [
-    'BEGIN:VTIMEZONE',
-    'TZID:Mine',
-    ...clock('STANDARD', summer, winter, 10),
-    ...clock('DAYLIGHT', winter, summer, 3),
-  ]
-  const text = [...zone, 'END:VTIMEZONE', vevent('DTSTART;TZID=Mine:20230705T090000')].join('\n')
-  expect(parseIcal(text)).toMatchObject([{ timezone }])
+  [clock('+0200', '+0100', `${LAST_SUNDAY}10`) + clock('+0100', '+0200', `${LAST_SUNDAY}3`), 'Europe/Budapest'],
+  [clock('+0530', '+0530'), 'UTC+5:30'],
+])('a zone that only the text defines is known by its clocks: %j', (clocks, timezone) => {
+  const zone = `BEGIN:VTIMEZONE\nTZID:Mine\n${clocks}END:VTIMEZONE\n`
+  expect(parseIcal(zone + vevent('DTSTART;TZID=Mine:20230705T090000'))).toMatchObject([{ timezone }])
 })
 
 test.each([
