@@ -161,6 +161,11 @@ test('a quick off and on leaves one session; a lost phone ends the view and its 
   expect(await padding()).toBe('0px')
   await page.click('.share-page form button')
   await toast('start Screen Mirroring')
+  for (const address of [' ', '192.168.1.999']) {
+    await page.locator('#phone-address').fill(address)
+    await page.click('.share-page form button')
+    await page.waitForSelector('.share-page ::-p-text(Check the phone)')
+  }
 
   phone.behaviour.silent = false
   await phone.joinNetwork()
