@@ -124,6 +124,14 @@ test('a note is written, copied from, given a picture, saved, and pulled by the 
   expect(await pulled.$eval('h1', (title) => title.textContent)).toBe('milk')
 })
 
+test('a note that the network keeps from opening says so, and opens when it is back', async () => {
+  const { guid } = site.cloud.notes.write({ guid: 'far', content: '<p>far</p>' })
+  site.cloud.tell('/note-api/note/getIncludeItem/v2', cloudAnswers['gateway-timeout'], cloudAnswers['gateway-timeout'])
+  await goTo(`/note/editor?guid=${guid}`, other)
+  await other.waitForSelector('.note-editor ::-p-text(Check your network connection)')
+  await (await openNote(other, `?guid=${guid}`)).waitForSelector('p::-p-text(far)')
+})
+
 test('a file goes up in parts, and comes down again in the other browser', async () => {
   site.cloud.disk.partSize = 4
   const [here, there] = await Promise.all([reachFileManager(page), reachFileManager(other)])

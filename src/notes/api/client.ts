@@ -70,3 +70,6 @@ export async function answered<T>(request: Promise<T | undefined>): Promise<T> {
  * then only the answer was lost.
  */
 export const isRefusal = (failure: unknown) => typeof (failure as { code?: unknown } | undefined)?.code === 'number'
+
+/** Neither the cloud nor this program has refused: the network has failed. */
+export const isOffline = (failure: unknown) => isWeb && !isRefusal(failure) && !(failure instanceof Error)
