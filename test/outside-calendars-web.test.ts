@@ -286,8 +286,11 @@ test.each([
     await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === 'exchange')
     await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'Lost', dtStart: 1e12 }))`)
     await web.page.waitForFunction('isLost')
+    await sync('exchange')
     await web.run(change)
     await expect.poll(pending).toEqual([])
+    const lostOnes = `return caldavData.events.flatMap(({ title }) => (title?.startsWith('Lost') ? title : []))`
+    await expect.poll(() => web.run(lostOnes)).toEqual(expected)
     const { events } = web.cloud.graph
     const found = [...events.values()].filter(({ subject }) => subject?.startsWith('Lost'))
     expect(found.map(({ subject }) => subject)).toEqual(expected)

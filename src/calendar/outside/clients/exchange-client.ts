@@ -96,7 +96,10 @@ export class ExchangeClient extends OAuthClient {
     }
     if (!isResource(reply)) return reply
     reply.timezone = timezone
-    await taken?.({ ...row, eventURL: reply.id, etag: reply.changeKey, content: JSON.stringify(reply) })
+    if (taken) {
+      await this.#dropTwin(row, reply.id)
+      await taken({ ...row, eventURL: reply.id, etag: reply.changeKey, content: JSON.stringify(reply) })
+    }
     await this.host.setCaldavData()
     return reply
   }
@@ -110,8 +113,20 @@ export class ExchangeClient extends OAuthClient {
   }
 
   override async deleteEvent<Row extends EventAddress & Partial<EventRow>>(row: Row, taken?: Taken<Row>) {
-    const eventURL = row.eventURL || (await this.#findEarlier(row))
-    if (!eventURL || !isUnanswered(await this.request(eventUrl({ ...row, eventURL }), 'DELETE'))) await taken?.(row)
+    const earlier = row.eventURL ? undefined : await this.#findEarlier(row)
+    const eventURL = row.eventURL || earlier
+    if (eventURL && isUnanswered(await this.request(eventUrl({ ...row, eventURL }), 'DELETE'))) return
+    await taken?.(row)
+    if (!earlier) return
+    await this.#dropTwin(row, earlier)
+    await this.host.setCaldavData()
+  }
+
+  /** Between two attempts a sync may have found the event, and stored it as somebody else's. */
+  async #dropTwin({ accountURL }: EventAddress, id: string) {
+    const rows = await this.host.tables.getEventListByCalendar(accountURL)
+    const twins = rows.filter(({ eventURL, synced }) => eventURL === id && !synced)
+    await Promise.all(twins.map(({ localId }) => this.host.tables.removeEvent(localId)))
   }
 
   /** The id of an event that Graph has, although the reply to its insertion was lost. */
