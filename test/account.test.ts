@@ -1,6 +1,7 @@
 /** Signs in on the stand-in's account site inside the built program. The tests share one program, and build on each other. */
 import { globSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import type { Frame } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { PORTS } from '../src/base/common/ports'
@@ -40,6 +41,13 @@ async function signIn(password = PASSWORD) {
 const clickInSite = async (selector: string) => (await (await site()).$(selector))!.click()
 const dialogClosed = () => world.page.waitForSelector('.login-dialog', { hidden: true })
 const openLogin = () => world.page.locator('.center__sign-in').click()
+
+function storedAccounts() {
+  const database = new DatabaseSync(join(world.program.data, 'brolane', 'database', 'Config.db'), { timeout: 5000 })
+  const rows = database.prepare('SELECT openId FROM User').all()
+  database.close()
+  return rows
+}
 
 const STORED_BY_SITE = 'stored by the site'
 
@@ -208,6 +216,23 @@ test('after the expiry one can sign in again, also when the dialog is closed mea
   await world.click('Sign out', '.message-box')
   await world.page.waitForSelector('.center__sign-in')
   expect(sync.commands.map(({ msg }) => msg.cmd)).not.toContain('CLEAR_ALL_LOCAL_DATA_COMMON')
+  await expect.poll(storedAccounts).toEqual([])
+})
+
+test('an expired login that is given up ends as a logout does: the phone of the account leaves', async () => {
+  await openLogin()
+  await signIn()
+  await dialogClosed()
+  await world.page.locator('.device-row button').click()
+  await world.page.waitForSelector('.device-row ::-p-text(Disconnect)')
+  world.cloud.account.expire()
+  await world.click('Sign in', '.message-box')
+  await site()
+  await world.page.locator('.login-dialog .corner--end').click()
+  await world.click('Clear data', '.message-box')
+  await shows(world.page, '.device-row', [])
+  await expect.poll(() => world.service.phones.account).toBe('')
+  expect(storedAccounts()).toEqual([])
 })
 
 test('no token, ticket or word of the site stands in any file, and the browser has kept no cookie', async () => {

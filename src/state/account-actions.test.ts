@@ -107,6 +107,16 @@ test('a logout whose reply asks for a logout runs once, and leaves the settings 
   expect(Storage.getItem('logOutFlag')).toBe('1')
 })
 
+test('a logout after an expiry is announced without the server, and the account leaves the database', async () => {
+  Storage.removeItem('userInfo')
+  const logOut = vi.spyOn(accountApi, 'logOut').mockRejectedValue('Network Error')
+  const forgotten = vi.spyOn(accountApi, 'deleteUserInfo').mockResolvedValue(undefined)
+  await useCommonStore().LOG_OUT()
+  expect(heard).toHaveBeenCalledOnce()
+  expect(forgotten).toHaveBeenCalledOnce()
+  expect(logOut).not.toHaveBeenCalled()
+})
+
 test.each([
   ['Network Error', false],
   ['Request failed with status code 401', true],

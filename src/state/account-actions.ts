@@ -84,6 +84,7 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
     }
     if (isWeb) return
     const smallAvatar = await AvatarManager.getSmallAvatarPath()
+    if (!isStillLoggedIn(login)) return
     await accountApi.setUserInfoByPC({ ...detail, ...login, phone, smallAvatar })
     commonLog('ActionTypes.SET_USER_INFO set database')
   }
@@ -96,7 +97,8 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
     isLoggingOut = true
     commonLog('ActionTypes.LOG_OUT')
     try {
-      await accountApi.logOut()
+      // After an expiry there is no login left that the server could end.
+      if (isWeb || storedLogin()) await accountApi.logOut()
       commonLog('execute ActionTypes.LOG_OUT')
       await LOG_OUT_CLEAR()
     } catch (error) {
@@ -112,26 +114,30 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
 
   async function LOG_OUT_CLEAR() {
     commonLog('execute ActionTypes.LOG_OUT_CLEAR')
-    state.userInfo = {}
     Storage.removeItem('calendarType')
     if (isWeb) {
+      state.userInfo = {}
       state.appInfo = { ...state.appInfo, openId: undefined }
       Storage.removeItem('userInfo')
     } else {
       Storage.removeItem('enableCoverInstallFlag')
       // Not waited for: the database may be locked for seconds.
+      void PC_CLEAR_USER()
       void CLEAR_USER()
       setTimeout(() => Storage.setItem('logOutFlag', '1'), LOGOUT_FLAG_DELAY_MS)
     }
     eventBus.emit(EVENT_BUS_ENUM.LOGOUT)
   }
 
+  /** Forgets the account wherever this computer keeps it. */
   async function PC_CLEAR_USER() {
     Storage.removeItem('userInfo')
     const user = deepCopy(state.userInfo)
     // Clear the store first: the database may be locked for seconds.
     state.userInfo = {}
-    if (!isWeb) await accountApi.deleteUserInfo(user)
+    if (isWeb) return
+    void AvatarManager.Delete()
+    await accountApi.deleteUserInfo(user)
   }
 
   /** The web build's login is over: back to the web site. */

@@ -15,6 +15,17 @@ test('a picture that is still on its way at the logout is given up', async () =>
   expect(download.mock.lastCall![2].aborted).toBe(true)
 })
 
+test('a picture that was downloaded anew has an address that the page has not shown yet', async () => {
+  vi.useFakeTimers()
+  download.mockResolvedValue()
+  const before = avatarAddress('/ann.png')
+  await AvatarManager.Download('https://pictures.example/ann.png')
+  vi.advanceTimersByTime(200)
+  expect(avatarAddress('/ann.png')).not.toBe(before)
+  expect(pathOfAddress(avatarAddress('/ann.png'), false)).toBe('/ann.png')
+  vi.useRealTimers()
+})
+
 test.each(['/Users/ann/avatar.png', '/Users/c#/100%25 sure?/avatar.png'])('the avatar at %s is found', (path) => {
   expect(pathOfAddress(avatarAddress(path), false)).toBe(path)
 })

@@ -1,4 +1,5 @@
 /** `AvatarManager`: keeps the small picture of the logged-in user as a file, and tells the screens where it is. */
+import { ref } from 'vue'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
@@ -16,6 +17,9 @@ function pathInData(...names: string[]): string {
 }
 
 const avatarPath = () => pathInData('small-avatar.png')
+
+/** Counts the pictures that have been downloaded: all have the same path, and pages would go on showing the first. */
+const pictures = ref(0)
 
 /** A `Delete` cancels the running downloads, which would bring the picture back. */
 let downloads = new AbortController()
@@ -41,7 +45,9 @@ export const AvatarManager = {
     }
     setTimeout(() => {
       commonLog('[AvatarManager] downloaded')
-      if (!signal.aborted) eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, avatarPath())
+      if (signal.aborted) return
+      pictures.value++
+      eventBus.emit(EVENT_BUS_ENUM.SET_LOCAL_SMALL_AVATAR, avatarPath())
     }, ANNOUNCE_AFTER_MS)
   },
 
@@ -69,5 +75,6 @@ export function avatarAddress(localPath: string, smallAvatar = ''): string {
   const source = localPath || smallAvatar
   if (!source || /^(https?|data):/.test(source)) return source
   // Without the path's first "/", which the address has already.
-  return localAddress(source.slice(source.indexOf('/') + 1))
+  const address = localAddress(source.slice(source.indexOf('/') + 1))
+  return pictures.value ? `${address}?${pictures.value}` : address
 }

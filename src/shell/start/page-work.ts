@@ -65,7 +65,7 @@ async function readWebUser() {
 /** The switches are reported only once they are read: until then the store holds their defaults. */
 async function readSettings() {
   const store = useCommonStore()
-  await store.INIT_ACCOUNT_SETUP_INFO()
+  await store.settingsRead()
   brolaneUvReport(store.appInfo)
 }
 

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, type EffectScope } from 'vue'
+import { effectScope, nextTick, type EffectScope } from 'vue'
 import { checkLocalDataMode, UseLoginMode } from '@/base/common/app-vocabulary'
 import { memoryBackend, setStorageBackend } from '@/base/common/storage'
 import { isLogin } from '@/base/common/user'
@@ -92,9 +92,25 @@ test('a sync that fails or stays silent leaves the question; a full space ends i
 })
 
 test.each([
-  ['confirm', ['CLEAR_ALL_LOCAL_DATA_COMMON'], 0],
-  ['cancel', [], 1],
-] as const)('after an expiry the local data is only cleared when asked for: %s', async (button, commands, logouts) => {
+  ['cancelled', () => press('cancel')],
+  ['finished', () => press('confirm')],
+  ['broken off, as the sync service has gone', () => receive('SYNC_NOTIFI_CLOSE')],
+])('a logout that was %s leaves a later answer about local data to the login', async (_, end) => {
+  store.SET_LOGIN_MODE(UseLoginMode.ACTIVE_MODE)
+  store.SET_CHECK_DATA_MODE(LOG_OUT)
+  receive('LOGOUT_DIALOG')
+  await nextTick()
+  await end()
+  await nextTick()
+  expect([store.checkLocalDataMode, store.checkLoginMode]).toEqual([LOG_IN, UseLoginMode.LAST_MODE])
+  receive('IS_HAS_LOCAL_DIRTY_DATA_COMMON', '0')
+  expect(shown()).toEqual([])
+})
+
+test.each([
+  ['confirm', ['CLEAR_ALL_LOCAL_DATA_COMMON']],
+  ['cancel', []],
+] as const)('after an expiry the local data is only cleared when asked for: %s', async (button, commands) => {
   receive('TOKEN_EXPIRE', 'client')
   expect(isLogin()).toBe(false)
   await press('confirm')
@@ -103,7 +119,7 @@ test.each([
   expect(sent).toEqual([])
   press(button)
   expect(sent).toEqual(commands)
-  expect(store.LOG_OUT).toHaveBeenCalledTimes(logouts)
+  expect(store.LOG_OUT).toHaveBeenCalledOnce()
 })
 
 test('a refused token is no expiry during a logout, but is one after the server has refused that', async () => {

@@ -30,7 +30,7 @@ export function useAccountDialogs(showLogin: () => void) {
   const modal = useModalState()
   const { dialogName, loadText, initModal, showOnly, showDelayLoading } = modal
   const logout = useLogout(modal)
-  const expiry = useTokenExpiry(modal, showLogin)
+  const expiry = useTokenExpiry(modal, logout, showLogin)
   const space = useSpaceFull(modal, logout)
 
   function answerSwitch(status: SyncSwitchStatus) {

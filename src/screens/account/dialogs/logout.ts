@@ -1,4 +1,5 @@
 /** The logout, and the sync service's check for unsynced local data that may come before a logout or after a login. */
+import { watch } from 'vue'
 import { checkLocalDataMode, UseLoginMode } from '@/base/common/app-vocabulary'
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
@@ -7,7 +8,6 @@ import { isEnableGloblaTips, setEnableGloblaTips } from '@/base/common/tip-flags
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { CommonMsgTips } from '@/base/topics'
-import { AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
 import type { MessageHandlers } from '../global-messages'
@@ -26,30 +26,41 @@ const REPORTED_CANCEL = 3
 
 export type Logout = ReturnType<typeof useLogout>
 
-export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }: ModalState) {
+export function useLogout({ dialogName, loadText, initModal, showOnly, showDelayLoading, hideLoading }: ModalState) {
   const store = useCommonStore()
+  let isLoggingOut = false
   /** "Sync now" was chosen, and the logout is still to come. */
   let doSyncDataFlag = false
+
+  const resetCheckLocalDataFlag = () => store.SET_CHECK_DATA_MODE(checkLocalDataMode.LOG_IN)
 
   async function confirmLogOut() {
     doSyncDataFlag = false
     if (store.checkLoginMode !== UseLoginMode.ACTIVE_MODE) setLoginMode(UseLoginMode.LAST_MODE)
+    isLoggingOut = true
     const loggingOut = logOut()
     initModal()
     eventBus.emit(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG)
-    if (isWeb) return
-    // An expiry isn't told as long as the mode speaks of a logout.
-    if (!(await loggingOut)) return setLoginMode(UseLoginMode.LAST_MODE)
-    void AvatarManager.Delete()
-    eventBus.emit(EVENT_BUS_ENUM.CLEAR_CACHE)
+    const isDone = await loggingOut
+    isLoggingOut = false
+    forgetLogOut()
+    if (isDone && !isWeb) eventBus.emit(EVENT_BUS_ENUM.CLEAR_CACHE)
   }
 
   function cancelLogOut() {
-    if (store.checkLoginMode === UseLoginMode.ACTIVE_MODE) setLoginMode(UseLoginMode.LAST_MODE)
     void sendLogOutData(REPORTED_CANCEL)
     doSyncDataFlag = false
     initModal()
+    forgetLogOut()
   }
+
+  /** As long as the modes speak of a logout, no expiry is told, and an answer about local data is taken for its own. */
+  function forgetLogOut() {
+    if (store.checkLoginMode === UseLoginMode.ACTIVE_MODE) setLoginMode(UseLoginMode.LAST_MODE)
+    resetCheckLocalDataFlag()
+  }
+  // The question also goes when the sync service is lost.
+  watch([dialogName, loadText], ([name, text]) => name || text || isLoggingOut || forgetLogOut())
 
   async function doSyncLocalData() {
     doSyncDataFlag = true
@@ -72,8 +83,6 @@ export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }
       logEncrypted('[保留消息并同步操作]:', store.appInfo)
     }, STEP_MS)
   }
-
-  const resetCheckLocalDataFlag = () => store.SET_CHECK_DATA_MODE(checkLocalDataMode.LOG_IN)
 
   function triggerLogOutCheckData() {
     tellSyncService(CommonMsg.CHECK_LOCAL_DATA_COMMON, { type: BEFORE_LOGOUT, openId: store.userInfo.openId })
@@ -122,11 +131,7 @@ export function useLogout({ initModal, showOnly, showDelayLoading, hideLoading }
       if (exdata === '1') tellSyncFailure()
       else showOnly(AccountModalNames.CONFIRM_LOGOUT)
     },
-    [CommonMsg.FINISH_CLEAR_SYNCED_LOCAL_DATA_COMON]() {
-      doSyncDataFlag = false
-      void logOut()
-      initModal()
-    },
+    [CommonMsg.FINISH_CLEAR_SYNCED_LOCAL_DATA_COMON]: confirmLogOut,
   }
 
   return { handlers, confirmLogOut, cancelLogOut, doSyncLocalData, isPending: () => doSyncDataFlag }

@@ -7,20 +7,24 @@ import { CommonMsg } from '@/base/common/sync-messages'
 import { isLogin } from '@/base/common/user'
 import type { GlobalMessage } from '@/base/topics'
 import { accountApi, failureText } from '@/state/account-api'
-import { AvatarManager } from '@/state/avatar'
 import { useCommonStore } from '@/state/common-store'
 import { openLogins } from '../login/open-logins'
 import { setLoginMode } from '../login-mode'
 import { report } from '../reports'
 import { tellSyncService } from '../sync-commands'
 import { AccountModalNames, LoadText, type DialogName } from '../vocabulary'
+import type { Logout } from './logout'
 import type { ModalState } from './modal-state'
 
 const REMIND_AFTER_MS = 300_000
 const QUESTIONS: DialogName[] = [AccountModalNames.TOKEN_EXPIRE_MODAL, 'clearLocalData']
-const { ACTIVE_MODE, LAST_MODE, MAIN_PROCESS_TOKEN_EXPIRE, RELIST_MODE } = UseLoginMode
+const { ACTIVE_MODE, MAIN_PROCESS_TOKEN_EXPIRE, RELIST_MODE } = UseLoginMode
 
-export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: ModalState, showLogin: () => void) {
+export function useTokenExpiry(
+  { dialogName, initModal, showDelayLoading }: ModalState,
+  { confirmLogOut }: Logout,
+  showLogin: () => void,
+) {
   const store = useCommonStore()
   /** The login dialog was opened from the expiry's box. */
   let tokenExpireFlag = false
@@ -36,7 +40,6 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
     report({ pc: 'PC_LOGIN_EXPIRED', web: 'WEB_LOGIN_EXPIRED' }, { expire: 1 })
     // The page of the web build keeps its account, whose changes it still has to upload.
     if (isWeb) return void (dialogName.value = AccountModalNames.TOKEN_EXPIRE_MODAL)
-    void AvatarManager.Delete()
     // Removes the stored login at once, so that the settings read next are the visitor's.
     void store.PC_CLEAR_USER()
     void store.CLEAR_USER()
@@ -81,8 +84,7 @@ export function useTokenExpiry({ dialogName, initModal, showDelayLoading }: Moda
   }
 
   function clearLocalData() {
-    initModal()
-    if (store.checkLoginMode !== ACTIVE_MODE) setLoginMode(LAST_MODE)
+    void confirmLogOut()
     showDelayLoading(LoadText.CLEAR_DATA_TEXT)
     tellSyncService(CommonMsg.CLEAR_ALL_LOCAL_DATA_COMMON)
   }
