@@ -236,6 +236,16 @@ test('what was written elsewhere before the note was binned there comes back wit
   expect(inCloud()).toMatchObject({ deleted: 1, content: expect.stringMatching(/<p>theirs<\/p><p>mine<\/p>$/) })
 })
 
+test('a note that is left blank here, and was written in elsewhere meanwhile, does not go to the bin', async () => {
+  await openStored()
+  const noteDataBackup = { n: { note: { ...store.currentNote } } }
+  globalThis.$editor = { noteDataBackup, dispatch() {}, getBody() {} } as never
+  await updateCurrentNoteInfo('content', { title: '', content: '' })
+  cloud.notes.write({ guid: 'n', content: 'old and theirs' })
+  await saveNoteTaskBeforeLeave()
+  expect([inCloud(), listed()]).toMatchObject([{ deleted: 1, content: 'old and theirs' }, ['n']])
+})
+
 test('a note that was binned elsewhere after an upload without an answer stays in the bin', async () => {
   await openStored()
   await type('mine')

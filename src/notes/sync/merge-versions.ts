@@ -28,7 +28,9 @@ export async function mergeVersions(theirs: Note) {
   if (!ours) return
   const ownUpload = storedUpload(ours, inCloud)
   const base = ownUpload ?? loadedVersion(ours)
-  const fields = PURE_FIELDS.filter((field) => field !== 'originContent' && ours[field] !== base[field])
+  // Here a note is binned because it was left blank, which it isn't if somebody has written in it.
+  const kept = isSameText(base, inCloud) ? ['originContent'] : ['originContent', 'deleted']
+  const fields = PURE_FIELDS.filter((field) => !kept.includes(field) && ours[field] !== base[field])
   const changed = Object.fromEntries(fields.map((field) => [field, ours[field]]))
   const isEdited = !isSameText(base, ours)
   if (isEdited && refusesEdits(obstacleTo(theirs, useNoteStore().isUnlocked(theirs.guid)))) {
