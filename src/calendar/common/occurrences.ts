@@ -4,7 +4,7 @@ import { colorFormat, DEFAULT_COLOR } from './colors.ts'
 import { DAY_MS } from './dates.ts'
 import { EventStatus, hasCloudId, Pending } from './records.ts'
 import type { CalendarRecord, EventRecord, Occurrence, RecordId } from './records.ts'
-import { occurrenceStarts } from './recurrence/create-instances.ts'
+import { startsInEventZone } from './recurrence/whole-days.ts'
 import { unpackEvent } from './stored-event.ts'
 
 /** No query looks past this moment, and no occurrence ends after it. */
@@ -51,7 +51,7 @@ export function getChilds(
   events: EventRecord[],
   rStart: number,
   rEnd: number,
-  expand: Expansion = occurrenceStarts,
+  expand: Expansion = startsInEventZone,
 ): Occurrence[] {
   const exceptions = events.filter((event) => hasCloudId(event.originalSyncId))
   const replaced = new Set(exceptions.map((event) => slotOf(event.originalSyncId, event.originalInstanceTime)))
@@ -71,7 +71,7 @@ export function getChilds(
 }
 
 function startsInRange(event: EventRecord, length: number, rStart: number, rEnd: number, expand: Expansion): number[] {
-  if (isCountdown(event)) return occurrenceStarts(event.dtStart, event)
+  if (isCountdown(event)) return startsInEventZone(event.dtStart, event)
   // An occurrence that began before the range may still run in it.
   const earliest = rStart - length
   return expand(event.dtStart, event, earliest, rEnd).filter((start) => start >= earliest && start <= rEnd)

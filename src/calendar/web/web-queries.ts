@@ -5,7 +5,8 @@ import { dateFormat, daysOfRange, endByDuration, getNow, timestampFormat } from 
 import { getListEvents, mentions, nextCountdowns, overlaps, slotOf } from '../common/occurrences'
 import { EventStatus, hasCloudId, isSameId, Pending, succeeded } from '../common/records'
 import type { CalendarRecord, EventRecord, Occurrence, RecordId } from '../common/records'
-import { createInstances } from '../common/recurrence/create-instances'
+import { instanceAt } from '../common/recurrence/create-instances'
+import { startsInEventZone } from '../common/recurrence/whole-days'
 import { getWeekEvents, touchesDay } from '../common/week-events'
 import { cloudCopy } from './cloud-copy'
 
@@ -52,7 +53,10 @@ const ownFields = ({ id, dtStart, dtEnd }: EventRecord) => ({
 
 function expand(stored: EventRecord): Occurrence[] {
   const event = { ...stored, dtStart: timestampFormat(stored.dtStart), dtEnd: timestampFormat(endByDuration(stored)) }
-  return createInstances(event.dtStart, event.dtEnd, event).map((instance) => ({
+  const instances = startsInEventZone(event.dtStart, event).map((begin) =>
+    instanceAt(begin, event.dtEnd - event.dtStart),
+  )
+  return instances.map((instance) => ({
     ...event,
     ...ownFields(event),
     ...instance,

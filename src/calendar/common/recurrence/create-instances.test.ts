@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { dateFormat } from '../dates'
 import { createInstances, occurrenceStarts } from './create-instances'
 import { formatRepeatRule, ruleStrToObj } from './rule-text'
+import { startsInEventZone } from './whole-days'
 
 beforeEach(() => void vi.stubEnv('TZ', 'Asia/Shanghai'))
 
@@ -78,7 +79,7 @@ test.each([
   ['Asia/Shanghai', 'America/New_York', 'FREQ=YEARLY;COUNT=3', '2027-01-01', '01-01 01-01 01-01'],
 ])('on a computer in %s whole days in %s repeat on their own dates: %s', (zone, timezone, rule, start, expected) => {
   vi.stubEnv('TZ', zone)
-  const starts = occurrenceStarts(Date.parse(start), { rule, timezone, allDay: 1 }, 0, Date.parse('2027-05-01'))
+  const starts = startsInEventZone(Date.parse(start), { rule, timezone, allDay: 1 }, 0, Date.parse('2027-05-01'))
   const shown = starts.slice(0, 3).map((each) => new Date(each).toISOString().slice(5, 13).replace('T00', ''))
   expect(shown.join(' ')).toBe(expected)
 })

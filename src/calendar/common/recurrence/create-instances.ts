@@ -1,6 +1,6 @@
 /**
- * Expands an event into its occurrences: whole days in the event's time zone, all others in the computer's. Changed,
- * cancelled and excluded occurrences are the caller's to remove.
+ * Expands an event into its occurrences, in the computer's own time zone. Changed, cancelled and excluded occurrences
+ * are the caller's to remove.
  */
 import { dayNumber, minuteOfDay } from '../dates.ts'
 import { isSet, type EventRecord } from '../records.ts'
@@ -8,7 +8,6 @@ import { daily, weekly } from './daily-weekly.ts'
 import { monthly } from './monthly.ts'
 import { ruleFormat } from './rule.ts'
 import type { Series } from './series.ts'
-import { repeatWholeDays } from './whole-days.ts'
 import { yearly } from './yearly.ts'
 
 /** The columns of the table `Instances`, but for `event_id`. */
@@ -25,21 +24,29 @@ export type Repetition = Pick<EventRecord, 'rule' | 'lunarEvent' | 'allDay' | 't
 
 /** The bounds save work and are no filter: occurrences just outside them may be among the result, which is ascending. */
 export function createInstances(dtStart: number, dtEnd: number, event?: Repetition, lower = 0, upper?: number) {
-  return occurrenceStarts(dtStart, event, lower, upper).map((begin): Instance => {
-    const end = begin + (dtEnd - dtStart)
-    return {
-      begin,
-      end,
-      startDay: dayNumber(begin),
-      endDay: dayNumber(end),
-      startMinute: minuteOfDay(begin),
-      endMinute: minuteOfDay(end),
-    }
-  })
+  return occurrenceStarts(dtStart, event, lower, upper).map((begin) => instanceAt(begin, dtEnd - dtStart))
+}
+
+export function instanceAt(begin: number, length: number): Instance {
+  const end = begin + length
+  return {
+    begin,
+    end,
+    startDay: dayNumber(begin),
+    endDay: dayNumber(end),
+    startMinute: minuteOfDay(begin),
+    endMinute: minuteOfDay(end),
+  }
 }
 
 /** The `begin` of each of `createInstances`. */
-export function occurrenceStarts(start: number, event?: Repetition, lower = 0, upper?: number): number[] {
+export function occurrenceStarts(
+  start: number,
+  event?: Repetition,
+  lower = 0,
+  upper?: number,
+  expand = expandSeries,
+): number[] {
   if (!event?.rule) return [start]
   const rule = ruleFormat(event.rule)
   if (!rule) return []
@@ -48,14 +55,13 @@ export function occurrenceStarts(start: number, event?: Repetition, lower = 0, u
   const end = Math.min(rule.UNTIL ?? Infinity, upper ?? Infinity)
   const series: Series =
     rule.COUNT || end === Infinity ? { start, rule } : { start, rule, end, from: lower || undefined }
-  const expand = (each: Series) => expandByClock(each, isSet(event.lunarEvent))
-  return isSet(event.allDay) ? repeatWholeDays(series, event.timezone, expand) : expand(series)
+  return expand(series, event)
 }
 
-function expandByClock(series: Series, isLunar: boolean): number[] {
+export function expandSeries(series: Series, { lunarEvent }: Repetition): number[] {
   const { FREQ } = series.rule
   if (FREQ === 'DAILY') return daily(series)
   if (FREQ === 'WEEKLY') return weekly(series)
   if (FREQ === 'MONTHLY') return monthly(series)
-  return FREQ === 'YEARLY' ? yearly(series, isLunar) : []
+  return FREQ === 'YEARLY' ? yearly(series, isSet(lunarEvent)) : []
 }

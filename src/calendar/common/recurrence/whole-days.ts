@@ -4,7 +4,9 @@
  */
 import type { DateTime } from 'luxon'
 import { DAY_MS } from '../dates.ts'
+import { isSet } from '../records.ts'
 import { getTimeInZone } from '../zones.ts'
+import { expandSeries, occurrenceStarts, type Repetition } from './create-instances.ts'
 import type { Series } from './series.ts'
 
 /** Midnight in any zone lies this close to the computer's noon of the same date. */
@@ -17,21 +19,24 @@ function firstMidnight(start: number, timezone: string | null | undefined): Date
     .find(({ hour, minute, second }) => !hour && !minute && !second)
 }
 
-/** `expand` works in the computer's zone, where no change of the clocks moves a noon to another date. */
-export function repeatWholeDays(
-  series: Series,
-  timezone: string | null | undefined,
-  expand: (series: Series) => number[],
-) {
-  const first = firstMidnight(series.start, timezone)
-  if (!first) return expand(series)
+/** As `occurrenceStarts`, but whole days repeat in the event's own zone. */
+export const startsInEventZone = (start: number, event: Repetition, lower?: number, upper?: number) =>
+  occurrenceStarts(start, event, lower, upper, expandInEventZone)
+
+function expandInEventZone(series: Series, event: Repetition): number[] {
+  const first = isSet(event.allDay) && firstMidnight(series.start, event.timezone)
+  if (!first) return expandSeries(series, event)
   const { end, from } = series
-  const noons = expand({
-    ...series,
-    start: new Date(first.year, first.month - 1, first.day, 12).getTime(),
-    end: end && end + MARGIN_MS,
-    from: from && from - MARGIN_MS,
-  })
+  // In the computer's zone, no change of the clocks moves a noon to another date.
+  const noons = expandSeries(
+    {
+      ...series,
+      start: new Date(first.year, first.month - 1, first.day, 12).getTime(),
+      end: end && end + MARGIN_MS,
+      from: from && from - MARGIN_MS,
+    },
+    event,
+  )
   return noons
     .map((noon) => new Date(noon))
     .map((date) => first.set({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() }).toMillis())
