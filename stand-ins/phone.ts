@@ -85,7 +85,7 @@ export class StandInPhone {
       },
       accept: (socket, path) => {
         socket.on('message', (data, isBinary) => isBinary || this.frames.push(String(data)))
-        this.mirror.accept(socket, path, this.facts)
+        this.mirror.accept(socket, path, this)
       },
     })
   }

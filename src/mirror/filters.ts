@@ -38,12 +38,12 @@ export interface Filters {
 }
 
 /** A stored value of another type counts as absent. */
-export function storedFilters(deviceId: string | undefined, read: typeof getDeviceSetting = getDeviceSetting): Filters {
-  const choices = [read(deviceId, 'activeCommonFilterStorage'), Storage.getItem('activeCommonFilter')]
-  const lists = [read(deviceId, 'customFilterListStorage'), Storage.getItem('customFilterList')]
+export function storedFilters(deviceId: string | undefined): Filters {
+  const choices = [getDeviceSetting(deviceId, 'activeCommonFilterStorage'), Storage.getItem('activeCommonFilter')]
+  const lists = [getDeviceSetting(deviceId, 'customFilterListStorage'), Storage.getItem('customFilterList')]
   return {
-    commonFilters: read(deviceId, 'commonFiltersStorage') !== false,
-    customFilters: read(deviceId, 'customFiltersStorage') === true,
+    commonFilters: getDeviceSetting(deviceId, 'commonFiltersStorage') !== false,
+    customFilters: getDeviceSetting(deviceId, 'customFiltersStorage') === true,
     activeCommonFilter: choices.find(isFilterChoice) ?? defaultCommonFilter(),
     customFilterList: lists.find(isFilterList) ?? defaultCustomFilterList(),
   }

@@ -8,7 +8,7 @@ import { storedSwitch } from '@/data/common/stored-switches'
 import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { useCommonStore } from '@/state/common-store'
 import { MobileDeviceManager, sendMsgToScreenServer } from '@/connection/device/device-registry'
-import { findDeviceSetting, setStorageInfo } from '@/connection/device/device-settings'
+import { setStorageInfo } from '@/connection/device/device-settings'
 import { logFrom } from '@/connection/log'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import { openSettingsPage } from '@/connection/dialog/settings-page'
@@ -99,7 +99,7 @@ function setFilterSwitch(payload: FilterSwitch) {
 }
 
 function requestImageFilter({ deviceId }: Payload) {
-  const answer = filterMessage(storedFilters(deviceId, findDeviceSetting))
+  const answer = filterMessage(storedFilters(deviceId))
   sendMsgToScreenServer(deviceId, APP_PROCESS_EVENT_NAME.ON_UPDATA_FILTERS_INFO, answer)
 }
 

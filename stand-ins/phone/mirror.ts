@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import type { WebSocket } from 'ws'
 import type { PhoneRequest, Reply } from './routes.ts'
-import type { PhoneFacts } from './state.ts'
+import type { PhoneBehaviour, PhoneFacts } from './state.ts'
 
 const ROUTES = ['/pc_file_manager/drop_files_info', '/upload/web_drop_file_to_phone']
 
@@ -31,17 +31,22 @@ function withoutParameters(frame: Buffer): Buffer {
   return Buffer.from(units.filter((unit) => !PARAMETERS.test(unit)).join(START_CODE), 'latin1')
 }
 
+interface MirroredPhone {
+  facts: PhoneFacts
+  behaviour: PhoneBehaviour
+}
+
 export class MirrorSockets {
   readonly screens = new Set<WebSocket>()
   readonly controls = new Set<WebSocket>()
   /** While nothing moves on its screen, a phone sends no frames. */
   isStill = false
 
-  accept(socket: WebSocket, path: string, facts: PhoneFacts) {
+  accept(socket: WebSocket, path: string, { facts, behaviour }: MirroredPhone) {
     const sockets = path === '/mirror/screen' ? this.screens : this.controls
     sockets.add(socket)
     socket.on('close', () => sockets.delete(socket))
-    socket.on('message', (data) => String(data).startsWith('SCREEN_START:') && this.#play(socket, facts))
+    socket.on('message', (data) => String(data).startsWith('SCREEN_START:') && this.#play(socket, facts, behaviour))
   }
 
   /** The phone's user stops the files that are coming in. */
@@ -49,14 +54,14 @@ export class MirrorSockets {
     for (const socket of this.controls) socket.send('PC_TO_PHONE_UPLOAD_FILE_CHNCEL:{}')
   }
 
-  #play(socket: WebSocket, { baseInfo }: PhoneFacts) {
+  #play(socket: WebSocket, { baseInfo }: PhoneFacts, behaviour: PhoneBehaviour) {
     const size = { video_width: baseInfo.widthPixels, video_height: baseInfo.heightPixels }
     socket.send(`DEVICE_INFO:${JSON.stringify(size)}`)
     const frames = clipFrames()
     const later = frames.map(withoutParameters)
     let sent = 0
     const next = () => (sent ? later[sent++ % later.length]! : frames[sent++]!)
-    const timer = setInterval(() => this.isStill || socket.send(next()), FRAME_MS)
+    const timer = setInterval(() => this.isStill || behaviour.silent || socket.send(next()), FRAME_MS)
     socket.on('close', () => clearInterval(timer))
   }
 }

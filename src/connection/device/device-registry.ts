@@ -9,7 +9,7 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { HistoryPhoneUtil } from './device-history'
-import { findDeviceSetting, setStorageInfo } from './device-settings'
+import { getDeviceSetting, setStorageInfo } from './device-settings'
 import { logFrom } from '../log'
 import type { MobileDevice } from './mobile-device'
 
@@ -84,7 +84,7 @@ export const MobileDeviceManager = {
   /** Gives a device that connects for the first time its image filters. */
   handleUpdateFilter({ device: { device_id } }: MobileDevice) {
     const keys = ['commonFiltersStorage', 'customFiltersStorage'] as const
-    if (keys.some((key) => findDeviceSetting(device_id, key) !== undefined)) return
+    if (keys.some((key) => getDeviceSetting(device_id, key) !== undefined)) return
     const isCommonOn = Boolean(Storage.getItem('commonFilters'))
     const isCustomOn = Boolean(Storage.getItem('customFilters'))
     const isNoneOn = !isCommonOn && !isCustomOn

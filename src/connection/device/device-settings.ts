@@ -23,15 +23,6 @@ export function setStorageInfo<K extends DeviceSettingKey>(
   Storage.setItem(key, (known.length ? settings : [...settings, { deviceId: id, value }]) as StoredValues[K])
 }
 
-/** The value of the entry whose device id contains this one. */
-export function findDeviceSetting<K extends DeviceSettingKey>(
-  deviceId: string | undefined,
-  key: K,
-): DeviceSettingValue<K> | undefined {
-  return entriesOf(key).find((setting) => setting.deviceId.includes(deviceId ?? ''))?.value
-}
-
-/** The value of the entry with this very device id. */
 export function getDeviceSetting<K extends DeviceSettingKey>(
   deviceId: string | undefined,
   key: K,

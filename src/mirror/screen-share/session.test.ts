@@ -4,7 +4,7 @@ import { startPhone } from '../../../stand-ins/phone'
 import { openSession, SESSION_TIMES } from './session'
 
 vi.mock('./player')
-Object.assign(SESSION_TIMES, { silence: 30, answer: 100 })
+Object.assign(SESSION_TIMES, { silence: 30, answer: 2000 })
 
 test('a still screen goes on, and a phone that has vanished ends the session', async () => {
   const phone = await startPhone({ host: '127.0.0.31', servesBrowsers: true })
@@ -15,7 +15,7 @@ test('a still screen goes on, and a phone that has vanished ends the session', a
   expect([listener.onSize.mock.calls, listener.onEnd.mock.calls]).toEqual([[[1080, 2400]], []])
 
   phone.behaviour.silent = true
-  await vi.waitFor(() => expect(listener.onEnd.mock.calls).toEqual([[true]]))
+  await vi.waitFor(() => expect(listener.onEnd.mock.calls).toEqual([[true]]), { timeout: 10_000 })
   session.close()
   await phone.close()
 })

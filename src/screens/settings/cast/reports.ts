@@ -2,7 +2,6 @@
 import { GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { isAnalyticsOn, sendGameTask } from '@/analytics/game-task'
 import { Storage } from '@/base/common/storage'
-import { findDeviceSetting } from '@/connection/device/device-settings'
 import type { MobileDevice } from '@/connection/device/mobile-device'
 import type { FilterChoice } from '@/data/common/stored-settings'
 import { storedSwitch } from '@/data/common/stored-switches'
@@ -45,7 +44,7 @@ export const captureList = (apps: AudioApp[]) => apps.map(({ pkg, mute }) => `${
 export async function reportConnect(connected: MobileDevice) {
   const report = (type: Setting, status: string | boolean) => reportSettingStatus(type, status, connected)
   const { no_audio, audioSplitter } = storedAudio(connected.device.device_id)
-  const filters = storedFilters(connected.device.device_id, findDeviceSetting)
+  const filters = storedFilters(connected.device.device_id)
 
   report(Setting.PRIVACY, storedSwitch('mirrorPrivacyProtect'))
   report(Setting.AUDIO_ROUTING, audioSplitter)

@@ -28,8 +28,8 @@ export function useShownDevice({ beforeChange, show, keepsTabs }: Options) {
   /** The device that was chosen last on any page, if it is connected, else the first. */
   function findCurrent() {
     const connected = MobileDeviceManager.getConnectDeviceList()
-    const chosenId = store.currentSelectDevice?.device_id ?? ''
-    return connected.find(({ device: { device_id } }) => device_id && chosenId.includes(device_id)) ?? connected[0]
+    const chosenId = store.currentSelectDevice?.device_id
+    return connected.find((each) => chosenId && idOf(each) === chosenId) ?? connected[0]
   }
 
   function selectDevice(device: MobileDevice | undefined) {
