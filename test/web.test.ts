@@ -179,12 +179,14 @@ test("the screen window is told the account's settings, and only it is listened 
   await page.evaluate(`postMessage({ msgEvent: { type: 2, data: { versionCode: 48 } } })
     eventBus.emit(EVENT_BUS_ENUM.OPEN_SETUP_DIALOG, { name: '', key: 'webScreen' })`)
   await page.waitForSelector('::-p-text(手机投屏后可设置)')
+  // As another browser would.
+  site.cloud.account.config = JSON.stringify({ ...storedSettings(), calendarWeekStartDate: 5 })
   await page.locator('.quality__choices li:nth-child(2) .radio').click()
   await click('Connected', child)
   await page.waitForSelector('.quality__notice', { hidden: true })
   await page.bringToFront()
   await page.locator('.quality__choices li:nth-child(1) .radio').click()
-  await expect.poll(storedSettings).toMatchObject({ extData2: 'pixels:0', calendarWeekStartDate: 3 })
+  await expect.poll(storedSettings).toMatchObject({ extData2: 'pixels:0', calendarWeekStartDate: 5 })
   await page.keyboard.press('Escape')
 
   await goTo('/connection/index')

@@ -54,9 +54,20 @@ export function appConfigActions(state: CommonState, retryMs = RETRY_MS) {
 
   /** Each save writes all settings, so it waits until the account's own are read, and for the save before it. */
   function changeSettings(changes: AppInfo): Promise<void> {
-    const save = lastSave.then(settingsRead).then(() => SET_APP_CONFIG({ ...state.appInfo, ...changes }))
+    const save = lastSave
+      .then(settingsRead)
+      .then(latestSettings)
+      .then((settings) => SET_APP_CONFIG({ ...settings, ...changes }))
     lastSave = save.catch(() => {})
     return save
+  }
+
+  /** In the web build, another browser may have changed some since this page read them. */
+  async function latestSettings(): Promise<AppInfo> {
+    if (!isWeb) return state.appInfo
+    const stored = asAppInfo(await accountApi.getAppConfig({ openId: state.appInfo.openId }))
+    if (!stored) throw new Error('The settings could not be read')
+    return { ...state.appInfo, ...stored }
   }
 
   const isRead = () => isWeb || state.appInfo.openId === (storedLogin()?.openId || VISITOR)
