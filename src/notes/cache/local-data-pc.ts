@@ -54,7 +54,8 @@ export class LocalDataPC extends LocalDataCommon {
 
   override async updateTagsStatus(tags: Tag[]) {
     await super.updateTagsStatus(tags)
-    await unsavedEdits.saveInTurn(() => noteApi.updateTags(tags))
+    const changes = tags.map(({ guid }) => ({ guid, deleted: LIVE, updateTime: Date.now() }))
+    await unsavedEdits.saveInTurn(() => noteApi.updateTags(changes))
   }
 
   override deleteTag(tagGuid: string) {
@@ -66,7 +67,8 @@ export class LocalDataPC extends LocalDataCommon {
     if (!update.pureDao) void super.updateResources(update)
     const changes = {
       newResources: (update.newResources ?? []).map(storedResource),
-      updateResources: (update.updateResources ?? []).map(storedResource),
+      // Only their order has changed. One that was removed elsewhere meanwhile stays so.
+      updateResources: (update.updateResources ?? []).map(({ guid, noteGuid, sort }) => ({ guid, noteGuid, sort })),
       toRemoveResources: update.toRemoveResources ?? [],
     }
     const write = () => noteApi.updateResources(changes)

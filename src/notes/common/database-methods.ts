@@ -157,7 +157,8 @@ export interface NoteWrites extends DocumentWrites {
   note_insertTag(tag: Tag): WriteResult
   note_deleteTag(guid: string): WriteResult
   note_updateTag(tag: Pick<Tag, 'guid' | 'name' | 'updateTime'>): WriteResult
-  note_updateTags(tags: Pick<Tag, 'guid' | 'deleted' | 'name' | 'updateTime'>[]): void
+  /** Writes those of `deleted`, `name` and `updateTime` that are given. */
+  note_updateTags(tags: (Partial<Tag> & { guid: string })[]): void
   note_updateResources(changes: ResourceChanges): void
   note_deleteResourcesDao(guids: string[]): void
 

@@ -95,6 +95,14 @@ test('attachments are added, reordered, removed and put back; those left out are
   expect(['a', 'table', 'b'].map((guid) => row('Resource', guid)!.deleted)).toEqual([1, 1, -1])
 })
 
+test('a new order of attachments brings none back that was removed elsewhere', async () => {
+  await openStored()
+  await attach('a', 'b')
+  put('Resource', { guid: 'b', deleted: 0 })
+  await attach('b', 'a')
+  expect(row('Resource', 'b')).toMatchObject({ deleted: 0, sort: 0 })
+})
+
 describe('nothing that the user wrote is lost', () => {
   test('of saves and a pin in flight under a lock, the last text is stored', async () => {
     await openStored()
