@@ -112,6 +112,7 @@ test('the page calls the main process by name, and nobody else can', async () =>
   const foreign = (await foreignPage())!
   expect(await foreign.evaluate('[typeof __shellLink, typeof hybridBridge]')).toEqual(['undefined', 'undefined'])
   // The browser offers this binding to every page, but the main process ignores foreign ones.
+  await until(() => foreign.evaluate('typeof __shellPost === "function"'), 'the binding')
   await foreign.evaluate(`__shellPost('{"channel":"postMessage","args":[{"bridgeName":"exitApp","cid":1}]}')`)
   expect(await call('getMainWindowISMaximize')).toEqual({ isMax: false })
   site.close()

@@ -1,4 +1,5 @@
 /** The main window and the small ones, as pages, the menu and the system drive them. */
+import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeLogByWeb } from '@/base/common/log'
 import { memoryBackend, setStorageBackend, Storage } from '@/base/common/storage'
@@ -172,6 +173,20 @@ test('macOS: a notification window is filled, shown higher up, and takes an unse
   tell('GET_MAIN_WINDOW_VISIBLITY_STATE_REPLY', { visibleState: 'hidden' })
   await vi.advanceTimersByTimeAsync(0)
   expect([prompt.isVisible(), main.isVisible()]).toEqual([false, false])
+})
+
+test('a hidden prompt leaves the task bar, but not while its page still loads what it is to show', async () => {
+  createPhoneSyncWindow()
+  const prompt = globalThis.__transparentWindows.get('phonesync')!
+  tell('NOTIFICATION_RECEIVE_MESSAGE', 'phonesync', 'the first notice')
+  tell('HIDE_PHONE_SYNC_NOTIFICATION')
+  tell('NOTIFICATION_RECEIVE_MESSAGE', 'phonesync', 'the second notice')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(prompt.isDestroyed()).toBe(false)
+  ;(prompt.page as unknown as EventEmitter).emit('loaded')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(prompt.isDestroyed()).toBe(true)
+  expect(globalThis.__transparentWindows.get('phonesync')!.isDestroyed()).toBe(false)
 })
 
 test("the connect-device window's choice raises the main window and reaches its page", () => {

@@ -1,10 +1,13 @@
 /** The page's side of a load, against a session that keeps the browser's rules. */
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { OWN_ORIGIN } from '../windows'
 import type { DevtoolsSession } from './devtools-pipe'
 import { ChromiumPage } from './page'
 
 vi.mock('node:timers/promises', async () => ({ setTimeout: (await import('@/base/common/sleep')).sleep }))
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 const OWN_PAGE = `${OWN_ORIGIN}/index.html`
 const FRAME = 'main-frame'
@@ -59,13 +62,16 @@ async function attachedPage(session: DevtoolsSession) {
   return page
 }
 
-test('a page that is zoomed while its document is on its way still loads', async () => {
+test('a page that is zoomed while its document is on its way still loads, and so it does without its pictures', async () => {
   const { session, navigations } = fakeSession(() => 'loads')
   const page = await attachedPage(session)
   const loading = page.load(OWN_PAGE)
   page.setZoom(0.8)
+  const onLoaded = vi.fn()
+  page.on('loaded', onLoaded)
   await loading
-  expect(navigations()).toBe(1)
+  await vi.runAllTimersAsync()
+  expect([navigations(), onLoaded.mock.calls.length]).toEqual([1, 1])
 })
 
 test.each([
@@ -73,8 +79,6 @@ test.each([
   ['dies', 'loads', 2, []],
   ['hangs', 'hangs', 3, ['load-failed']],
 ] as const)('a page that %s and then %s is loaded %i times', async (firstly, then, times, events) => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
   const { session, navigations } = fakeSession((attempt) => (attempt === 1 ? firstly : then))
   const page = await attachedPage(session)
   const heard: string[] = []

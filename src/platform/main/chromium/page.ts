@@ -28,6 +28,9 @@ export interface PageOptions {
 /** Longer messages are sent in parts: the browser drops the connection at a message of 100 MB. */
 const LONGEST_TEXT = 8 * 1024 * 1024
 
+/** The load event waits for every picture, for minutes when a server doesn't answer. The program waits this long. */
+const PICTURES_MS = 3000
+
 interface FromPage {
   channel?: string
   args?: unknown[]
@@ -52,6 +55,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private recovery: Promise<unknown> | undefined
   /** True while the window shows its initial blank page, whose load event may come late on a busy computer. */
   private isBlank = true
+  /** Runs from the moment when a document's scripts have run until it has loaded. */
+  private latePictures: NodeJS.Timeout | undefined
   /** The address that `load` is loading. */
   private loading: string | undefined
   /** The navigation that is under way. Only a reload and `load` may take the place of one of our own pages. */
@@ -73,15 +78,18 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       this.ownContexts.delete(executionContextId),
     )
     session.on('Runtime.executionContextsCleared', () => {
-      this.ownContexts.clear()
-      this.isLinked = false
+      this.leaveDocument()
       this.documentId++
     })
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
       // The one place where senders are checked: messages from foreign documents are dropped here.
       if (this.ownContexts.has(executionContextId)) this.take(payload)
     })
-    session.on('Page.domContentEventFired', () => this.isBlank || this.emit('dom-ready'))
+    session.on('Page.domContentEventFired', () => {
+      if (this.isBlank) return
+      this.emit('dom-ready')
+      this.latePictures = setTimeout(() => this.finishLoad(), PICTURES_MS)
+    })
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType, url }) => {
       if (frameId !== targetId || /sameDocument/i.test(navigationType)) return
       const isWanted = navigationType.startsWith('reload') || url === this.loading
@@ -93,17 +101,9 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!frame.parentId) this.isBlank = /^(about|data):/.test(frame.url) || frame.unreachableUrl !== undefined
     })
-    session.on('Page.loadEventFired', () => {
-      if (this.isBlank) return
-      // The browser fires `beforeunload` only after a user gesture, so simulate one.
-      session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
-      // "Back" would lead to what the window was opened with.
-      if (this.ownContexts.size) session.send('Page.resetNavigationHistory').catch(() => {})
-      this.emit('loaded')
-    })
+    session.on('Page.loadEventFired', () => this.finishLoad())
     session.on('Inspector.targetCrashed', () => {
-      this.ownContexts.clear()
-      this.isLinked = false
+      this.leaveDocument()
       // It is loaded again.
       if (this.loading) return
       // Replace the browser's crash page with a blank one, from which a dialog can be opened.
@@ -133,6 +133,25 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     })
     await Promise.all([...steps, served])
     return (await Promise.all(scripts)).slice(scripts.length - furtherScripts.length)
+  }
+
+  private leaveDocument() {
+    this.ownContexts.clear()
+    this.isLinked = false
+    clearTimeout(this.latePictures)
+    this.latePictures = undefined
+  }
+
+  /** Once for each document, since the load event may come after all. */
+  private finishLoad() {
+    if (!this.latePictures) return
+    clearTimeout(this.latePictures)
+    this.latePictures = undefined
+    // The browser fires `beforeunload` only after a user gesture, so simulate one.
+    this.session!.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+    // "Back" would lead to what the window was opened with.
+    if (this.ownContexts.size) this.session!.send('Page.resetNavigationHistory').catch(() => {})
+    this.emit('loaded')
   }
 
   /** Adds a script that every later document runs first. Returns the id by which it can be removed. */
@@ -300,6 +319,6 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   /** The window has closed. */
   end() {
     this.isGone = true
-    this.ownContexts.clear()
+    this.leaveDocument()
   }
 }

@@ -162,11 +162,12 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     if (popUp) release(session)
     const name = await session.send('Runtime.evaluate', { expression: 'window.name' }).then(
       ({ result }) => String(result.value),
+      // It has closed, or another debugger has let it go on to its page.
       () => undefined,
     )
-    if (name === undefined) return popUp?.fail(new Error('The new window has closed'))
-    if (name === popUp?.name) return popUp.take(target)
-    if (name.startsWith(POP_UP_NAME)) {
+    if (popUp && name === undefined) return popUp.fail(new Error('The new window has closed'))
+    if (popUp && popUp.name === name) return popUp.take(target)
+    if (name?.startsWith(POP_UP_NAME)) {
       // Nobody waits for it any more.
       release(session)
       session.send('Page.close').catch(() => {})
