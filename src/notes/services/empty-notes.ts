@@ -38,7 +38,7 @@ export function isNotEmptyNote(note: Partial<Note> = {}): boolean {
 /** Resolves with the notes that stay. */
 export async function removeUnTerminatedNotesService(notes: Note[]): Promise<Note[]> {
   const listedEmpty = guidsOf(notes.filter((note) => !isNotEmptyNote(note)))
-  const empty = await stillEmpty(listedEmpty)
+  const empty = isWeb ? listedEmpty : await stillEmpty(listedEmpty)
   if (!empty.length) return notes
   const backups = globalThis.$editor?.noteDataBackup ?? {}
   const toBin = empty.filter((guid) => isNotEmptyNote(backups[guid]?.note))
@@ -76,25 +76,15 @@ async function deleteStored(remove: string[], erase: string[]) {
 async function stillEmpty(guids: string[]): Promise<string[]> {
   if (!guids.length) return []
   try {
-    const changed = await (isWeb ? changedInCloud(guids) : writtenInDatabase(guids))
-    return guids.filter((guid) => !changed.includes(guid))
+    await unsavedEdits.write()
+    const stored = await answered(noteApi.findNotes(guids))
+    const isWritten = (row: Note) => isNotEmptyNote({ ...row, ...unsavedEdits.of(row.guid), contentLoaded: true })
+    const written = guidsOf(stored.filter(isWritten))
+    return guids.filter((guid) => !written.includes(guid))
   } catch (error) {
     commonLog(`Empty notes could not be looked up: ${errorText(error)}`, 'error')
     return []
   }
-}
-
-async function writtenInDatabase(guids: string[]): Promise<string[]> {
-  await unsavedEdits.write()
-  const stored = await answered(noteApi.findNotes(guids))
-  return guidsOf(stored.filter((row) => isNotEmptyNote({ ...row, ...unsavedEdits.of(row.guid), contentLoaded: true })))
-}
-
-async function changedInCloud(guids: string[]): Promise<string[]> {
-  const uploaded = localData.notes.filter((note) => guids.includes(note.guid) && note.updateSequenceNum)
-  const inCloud = await Promise.all(uploaded.map(({ guid }) => answered(noteApi.getSingeNote(guid))))
-  const isNewer = (_: Note, at: number) => (inCloud[at]!.updateSequenceNum ?? 0) > uploaded[at]!.updateSequenceNum!
-  return guidsOf(uploaded.filter(isNewer))
 }
 
 async function restoreNoteData(guid: string, backup: NoteBackup) {

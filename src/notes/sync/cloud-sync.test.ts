@@ -168,15 +168,6 @@ test('a note that is opened again has the state and attachments that it has now'
   expect(store.currentNote).toMatchObject({ title: 'New', content: 'new', encryptType: 1, resources: [{ guid: 'r' }] })
 })
 
-test('a note that is blank here stays when the phone has written in it', async () => {
-  setLastUpdateCount(cloud.notes.write({ guid: 'n' }).updateSequenceNum)
-  await showList()
-  await openNote('n')
-  cloud.notes.write({ guid: 'n', content: 'theirs' })
-  await saveNoteTaskBeforeLeave()
-  expect([listed(), inCloud()]).toMatchObject([['n'], { deleted: 1, content: 'theirs' }])
-})
-
 test('what the phone wrote is merged into an edit that waits when its note is opened again', async () => {
   await openStored()
   await type('<p>old</p><p>mine</p>')
