@@ -45,7 +45,8 @@ test('settings that are locked at the start are shown once they are read, and a 
   const other = new DatabaseSync(join(folder, 'Config.db'), { timeout: 5000 })
   other.exec(`${CREATE_SETTINGS_TABLE}; INSERT INTO SoftwareSet (openId, calendarWeekStartDate) VALUES ('visitor', 3)`)
   other.exec('BEGIN EXCLUSIVE')
-  program = await Program.start({ data })
+  // There the system looks for what starts with it.
+  program = await Program.start({ data, env: { XDG_CONFIG_HOME: data } })
   const { page } = program
   await page.locator('::-p-text(Settings)').click()
   await page.locator('.el-switch:has([aria-label="Auto-launch when powered on"])').click()

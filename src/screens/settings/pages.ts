@@ -2,7 +2,7 @@
  * `settingPages`: the pages of the settings dialog, each loaded when it is first chosen. A page with sub-pages declares
  * the prop `currentRoute`, and has their nodes in `routeSetting`.
  */
-import { defineAsyncComponent, type Component } from 'vue'
+import { defineAsyncComponent, h, type Component } from 'vue'
 import { useCommonStore } from '@/state/common-store'
 import LoadingMask from '@/ui-kit/feedback/LoadingMask.vue'
 
@@ -14,7 +14,7 @@ const page = (load: Load) => defineAsyncComponent(load)
 const accountPage = (load: Load) =>
   defineAsyncComponent({
     loader: async () => (await Promise.all([load(), useCommonStore().settingsRead()]))[0],
-    loadingComponent: LoadingMask,
+    loadingComponent: () => h(LoadingMask, { backgroundColor: 'transparent' }),
   })
 
 const Sync = accountPage(() => import('./sync/Sync.vue'))
