@@ -11,6 +11,7 @@ import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
+import { ConnectionModal } from '../dialog/connection-modal'
 import { stopNetworkShare } from '../services/connect-service-notices'
 import { chooseForScan, forgetScanChoice } from '../modes/scan-choice'
 import { endDevices, startDevices, startPage, tellPage, toldOn } from '../testing/computer'
@@ -101,6 +102,7 @@ test('a phone that calls is connected, and the connect service hears how each ca
 test('a phone that scans the code takes the place of the connected one', async () => {
   tap(phone)
   await vi.waitFor(() => expect(connected()).toHaveLength(1))
+  await ConnectionModal.showQRcodeScanModal({ isNeedAutoKMCS: true })
   tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, {
     phoneIp: [pad.host, '10.0.0.9'],
     deviceName: 'Ann\'s "$(phone)" 📱',
@@ -109,6 +111,7 @@ test('a phone that scans the code takes the place of the connected one', async (
   await vi.waitFor(() => expect(connected()).toMatchObject([{ connectFlag: 'SCAN', ip: pad.host }]))
   expect(phone.sockets.size).toBe(0)
   expect(phone.frames, 'the replaced phone is told').toContain('close')
+  expect(MobileDeviceManager.getConnectMobileDevice()!.isNeedAutoKMCS, 'as the page with the code wants it').toBe(true)
   expect(ConnectionStore.get_phoneReadytoConnect()).toMatchObject({
     mobileDeviceName: 'Ann\'s "$(phone)" 📱',
     quorAccount: '138****000',

@@ -7,6 +7,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { reportNfcConnectResult } from '../services/connect-service-notices'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
+import type { CommonInfo } from '../dialog/connection-modal'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { isAttemptRunning, isConnecting } from '../modes/attempt'
@@ -80,6 +81,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
   const deviceType = typeOf(request.deviceType)
   const chosen = replacedByScan()
   const replaced = chosen === undefined ? usuallyReplaced(deviceType, ip) : chosen
+  const isNeedAutoKMCS = isThirdDeviceWanted()
   const record = {
     connectionId: request.connectionId || createConnectionId(),
     deviceType,
@@ -91,7 +93,7 @@ async function connectScanningPhone(request: QrCodeRequest) {
     quorAccount: maskAccount(request.quorAccount),
   }
   // `connectReachedDevice` shows its own failures.
-  await connectReachedDevice(record, { replaced }).catch((result) => log(`${result}`))
+  await connectReachedDevice(record, { replaced, isNeedAutoKMCS }).catch((result) => log(`${result}`))
 }
 
 /** A slow phone calls again, and the cloud may have told of its scan before. */
@@ -99,6 +101,12 @@ function isUnderWay(connectionId: string | undefined): boolean {
   if (!connectionId) return false
   const ids = MobileDeviceManager.getAllDevices().map((connected) => connected.connectionId)
   return [...ids, ConnectBuryingPoint.getInstance().getConnectId()].includes(connectionId)
+}
+
+/** The dialog shows the code for a third device of a coordination, which is to begin by itself. */
+function isThirdDeviceWanted(): boolean {
+  const { show, data } = ConnectionStore.getconnectionModal()
+  return show && Boolean((data.commonInfo as CommonInfo | undefined)?.isNeedAutoKMCS)
 }
 
 /** Where the user wasn't asked, a device of the same type goes. A phone that is connected already takes its own place. */

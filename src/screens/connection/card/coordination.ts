@@ -39,8 +39,8 @@ export function useCoordination() {
   const prompt = shallowRef<OpenPrompt>()
   /** The wait for the result that follows a prompt's answer. */
   let answerWait: AbortController | undefined
-  /** Set while a start waits until a third device has joined. */
-  let thirdHasJoined: (() => void) | undefined
+  /** A start goes on only when a third device coordinates, too. */
+  let isThirdAwaited = false
 
   async function clickStartRelay(mobileDevice: MobileDevice | undefined) {
     const state = mobileDevice?.device.cooperationSwitchState
@@ -72,8 +72,7 @@ export function useCoordination() {
 
   /** The start that the third device was connected for goes on: it ends with its own result, which may come later. */
   function takeResultOfThird(result: BizActionResult) {
-    if (thirdHasJoined && result.keyMouseCooperationInService) thirdHasJoined()
-    else startActionResultHandler(result)
+    if (!isThirdAwaited || !result.keyMouseCooperationInService) startActionResultHandler(result)
   }
 
   async function launchMirrorProcess(mobileDevice: MobileDevice) {
@@ -117,12 +116,12 @@ export function useCoordination() {
     const nextInTime = () => inTime(nextResult, wait.signal)
     prompt.value = undefined
     sendAnswer(asked, answer)
-    const stopOffering =
-      answer === PromptAnswer.CONNECT_THIRD && offerThirdDevice(asked.mobileDevice, () => cancel(asked))
+    const { promise: thirdIsHere, resolve: onJoined } = Promise.withResolvers<void>()
+    isThirdAwaited = answer === PromptAnswer.CONNECT_THIRD
+    const stopOffering = isThirdAwaited && offerThirdDevice(asked.mobileDevice, onJoined, () => cancel(asked))
     try {
       // Connecting a third device takes as long as its user needs. Only then the time counts.
-      const joining = new Promise<void>((resolve) => (thirdHasJoined = stopOffering ? resolve : undefined))
-      const result = stopOffering ? Promise.race([nextResult(wait.signal), joining.then(nextInTime)]) : nextInTime()
+      const result = stopOffering ? Promise.race([nextResult(wait.signal), thirdIsHere.then(nextInTime)]) : nextInTime()
       startActionResultHandler(await result)
     } catch (error) {
       // Another answer or result has taken over.
@@ -131,7 +130,7 @@ export function useCoordination() {
       onFailure()
     } finally {
       if (stopOffering) stopOffering()
-      if (answerWait === wait) thirdHasJoined = undefined
+      if (answerWait === wait) isThirdAwaited = false
     }
   }
 
@@ -197,15 +196,17 @@ async function mirrorInstead(mobileDevice: MobileDevice) {
   mobileDevice.quorScreenCheckAuthority()
 }
 
-/** Shows the QR code for it. `onGivenUp` is called when the dialog closes without a further device. */
-function offerThirdDevice({ device }: MobileDevice, onGivenUp: () => void): () => void {
+/** Shows the QR code for it. The dialog closes with a further device, or without one. */
+function offerThirdDevice({ device }: MobileDevice, onJoined: () => void, onGivenUp: () => void): () => void {
   const deviceType = device.deviceType === DeviceType.PAD ? DeviceType.PHONE : DeviceType.PAD
   const title = t('home.please-use-device-qrcode', deviceWord(deviceType))
   const before = MobileDeviceManager.getConnectDeviceList()
   void ConnectionModal.showQRcodeScanModal({ deviceType, isNeedAutoKMCS: true }, title)
   return watch(ConnectionModal.isOpened, (isOpen) => {
+    if (isOpen) return
     const hasCome = MobileDeviceManager.getConnectDeviceList().some((each) => !before.includes(each))
-    if (!isOpen && !hasCome) onGivenUp()
+    if (hasCome) onJoined()
+    else onGivenUp()
   })
 }
 
