@@ -59,8 +59,11 @@ export class GraphCalendar implements CloudService {
     const changeKey = `k${++this.#version}`
     const type = event.recurrence ? 'seriesMaster' : 'singleInstance'
     if (event.recurrence) event.recurrence.range.recurrenceTimeZone ??= event.start?.timeZone
+    const { dtStart, dtEnd } = format(event, {})
     this.events.set(event.id, {
       ...event,
+      start: utc(dtStart),
+      end: utc(dtEnd!),
       type,
       changeKey,
       '@odata.etag': `W/"${changeKey}"`,
@@ -75,6 +78,8 @@ export class GraphCalendar implements CloudService {
     const [calendarId, kind, id, instances] = path.split('/').slice(4).map(decodeURIComponent)
     if (calendarId !== CALENDAR.id) return refusal(404, 'ErrorItemNotFound')
     if (body?.timezone) return refusal(400, 'UnableToDeserializePostBody')
+    if (body?.recurrence && body.recurrence.range.startDate !== body.start?.dateTime.slice(0, 10))
+      return refusal(400, 'ErrorPropertyValidationFailure')
     if (kind === 'calendarView' || instances) {
       const title = /contains\(subject,'(.*)'\)/.exec(query.$filter ?? '')?.[1]?.replaceAll("''", "'") ?? ''
       const isAsked = ({ seriesMasterId, subject = '' }: GraphEvent) =>

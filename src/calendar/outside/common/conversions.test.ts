@@ -27,7 +27,7 @@ test.each([
   ['FREQ=WEEKLY;BYDAY=SA,SU;INTERVAL=2;WKST=MO', { type: 'weekly', firstDayOfWeek: 'monday' }],
   ['FREQ=YEARLY', { type: 'absoluteYearly', month: 3, dayOfMonth: 1 }],
 ])('%s goes to Graph and back', (rule, pattern) => {
-  const recurrence = reverseFormatRule(rule, START)
+  const recurrence = reverseFormatRule(rule, START, 'Asia/Shanghai')
   expect(recurrence.pattern).toMatchObject(pattern)
   expect(formatRule(recurrence, START)).toBe(rule)
 })
@@ -61,19 +61,20 @@ test.each([
   ['whole days, while the clocks change', { type: 'daily' }, '2027-11-06T00', '2027-11-06', '2027-11-08', '6 7 8'],
 ])('an Exchange series has its last occurrence: %s', (name, pattern, start, startDate, endDate, days) => {
   vi.stubEnv('TZ', 'America/Los_Angeles')
+  const read = (event: GraphEvent) => format(event, { source: 'exchange' })
   const shown = (event: GraphEvent) =>
-    getChilds([format(event, { source: 'exchange' })], 0, Date.parse('2028-01-01'), startsInOwnZone)
+    getChilds([read(event)], 0, Date.parse('2028-01-01'), startsInOwnZone)
       .map(({ dtStart }) => new Date(dtStart).getUTCDate())
       .join(' ')
   const time = { dateTime: `${start}:00:00`, timeZone: 'UTC' }
   const recurrence = { pattern: { interval: 1, ...pattern }, range: { type: 'endDate', startDate, endDate } }
   const event = { id: 'a', start: time, end: time, recurrence, isAllDay: name.startsWith('whole') }
   expect(shown(event)).toBe(days)
-  const sentBack: GraphEvent = JSON.parse(reverseFormat(format(event, {})).content)
+  const sentBack: GraphEvent = JSON.parse(reverseFormat(read(event)).content)
   expect(shown(sentBack)).toBe(days)
 })
 
-test('an Exchange series repeats by the days of its own zone, and is sent with those of UTC', () => {
+test('an Exchange series repeats by the days of its own zone', () => {
   const time = { dateTime: '2027-01-05T01:00:00', timeZone: 'UTC' }
   const range = {
     type: 'endDate',
@@ -85,8 +86,26 @@ test('an Exchange series repeats by the days of its own zone, and is sent with t
   const event = format({ id: 'a', start: time, end: time, recurrence }, { source: 'exchange' })
   const shown = getChilds([event], 0, Date.parse('2028-01-01'), startsInOwnZone)
   expect(shown.map(({ dtStart }) => new Date(dtStart).getUTCDate())).toEqual([5, 12, 19])
-  const earlyMonday = Date.parse('2027-01-03T23:00Z')
-  expect(reverseFormatRule('FREQ=WEEKLY;BYDAY=MO,SU', earlyMonday).pattern.daysOfWeek).toEqual(['sunday', 'saturday'])
+})
+
+test('a new Exchange series is sent with the days and clocks of its own zone, and read back as the same', () => {
+  const event = {
+    dtStart: Date.parse('2027-02-14T23:30Z'),
+    rule: 'FREQ=MONTHLY;BYMONTHDAY=15;UNTIL=20270415T215900Z',
+    timezone: 'Europe/Madrid',
+    source: 'exchange',
+  }
+  const sent: GraphEvent = JSON.parse(reverseFormat(event).content)
+  expect(sent).toMatchObject({
+    start: { dateTime: '2027-02-15T00:30:00', timeZone: 'Romance Standard Time' },
+    recurrence: { pattern: { dayOfMonth: 15 }, range: { startDate: '2027-02-15', endDate: '2027-04-15' } },
+  })
+  const shown = getChilds([format(sent, { source: 'exchange' })], 0, Date.parse('2028-01-01'), startsInOwnZone)
+  expect(shown.map(({ dtStart }) => new Date(dtStart).toISOString().slice(0, 16))).toEqual([
+    '2027-02-14T23:30',
+    '2027-03-14T23:30',
+    '2027-04-14T22:30',
+  ])
 })
 
 test('an event goes to the form of Graph and back', () => {

@@ -2,9 +2,10 @@
 import { DEFAULT_ZONE } from '../../common/dates.ts'
 import { isSet } from '../../common/records.ts'
 import { formatRule, reverseFormatRule, type GraphRecurrence } from './graph-rules.ts'
-import { knownZone } from './ical/zone-names.ts'
+import { knownZone, windowsZone } from './ical/zone-names.ts'
+import { zoneOfRule } from './own-zone.ts'
 import { alertBefore, calendarFields, FIXED_FIELDS, type OutsideCalendar, type OutsideEvent } from './records.ts'
-import { wallTime } from './wall-time.ts'
+import { basicForm, instantOf, wallTime } from './wall-time.ts'
 
 interface GraphTime {
   dateTime: string
@@ -34,9 +35,13 @@ export interface GraphEvent {
 
 const DEFAULT_REMINDER_MINUTES = 15
 
-/** Every request asks for times in UTC. */
-const graphInstant = (time?: GraphTime) => Date.parse(`${time?.dateTime.slice(0, 19)}Z`)
-const graphTime = (instant: number): GraphTime => ({ dateTime: wallTime(instant, 'UTC'), timeZone: 'UTC' })
+/** Graph replies in UTC, as every request asks. What was written here for a series has the series' own zone. */
+const graphInstant = ({ dateTime, timeZone }: Partial<GraphTime> = {}) =>
+  instantOf(basicForm(dateTime), knownZone(timeZone ?? '') ?? 'UTC')
+const graphTime = (instant: number, zone: string): GraphTime => ({
+  dateTime: wallTime(instant, zone),
+  timeZone: windowsZone(zone),
+})
 
 export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, localId?: string): OutsideEvent {
   const dtStart = graphInstant(event.start)
@@ -59,7 +64,7 @@ export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, lo
     timezone: event.timezone || (event.isAllDay ? 'UTC' : DEFAULT_ZONE),
     dtStart,
     dtEnd: graphInstant(event.end),
-    ruleTimezone: knownZone(event.recurrence?.range.recurrenceTimeZone ?? ''),
+    ruleTimezone: knownZone(event.recurrence?.range.recurrenceTimeZone ?? '') ?? event.timezone ?? 'system',
     rule: event.recurrence ? formatRule(event.recurrence, event.isAllDay ? undefined : dtStart) : '',
     hasAlarm: event.isReminderOn,
     reminderList: event.isReminderOn ? [alertBefore(event.reminderMinutesBeforeStart ?? 0)] : [],
@@ -67,6 +72,8 @@ export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, lo
 }
 
 export function reverseFormat(event: OutsideEvent) {
+  // Graph repeats a series by the dates and clocks of its start's zone.
+  const zone = event.rule ? zoneOfRule(event) : 'UTC'
   const content = JSON.stringify({
     id: event.id,
     subject: event.title,
@@ -75,13 +82,13 @@ export function reverseFormat(event: OutsideEvent) {
     timezone: event.timezone,
     isReminderOn: isSet(event.hasAlarm),
     type: event.rule ? 'seriesMaster' : 'singleInstance',
-    start: graphTime(event.dtStart),
-    end: graphTime(event.dtEnd ?? event.dtStart),
+    start: graphTime(event.dtStart, zone),
+    end: graphTime(event.dtEnd ?? event.dtStart, zone),
     body: { contentType: 'text', content: event.description },
     location: { locationType: 'default', displayName: event.location },
     seriesMasterId: event.seriesMasterId,
     reminderMinutesBeforeStart: event.reminderList?.[0]?.minutes ?? DEFAULT_REMINDER_MINUTES,
-    recurrence: event.rule ? reverseFormatRule(event.rule, event.dtStart, isSet(event.allDay)) : null,
+    recurrence: event.rule ? reverseFormatRule(event.rule, event.dtStart, zone) : null,
   })
   return {
     accountURL: String(event.calendarId),

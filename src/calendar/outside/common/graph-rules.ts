@@ -2,7 +2,7 @@
 import { DAY_MS } from '../../common/dates.ts'
 import { WEEKSTRARR } from '../../common/recurrence/rule.ts'
 import { ruleStrToObj, type DisplayRule } from '../../common/recurrence/rule-text.ts'
-import { knownZone } from './ical/zone-names.ts'
+import { knownZone, windowsZone } from './ical/zone-names.ts'
 import { basicForm, instantOf, utcDate, wallTime } from './wall-time.ts'
 
 interface Pattern {
@@ -40,46 +40,42 @@ const LAST_DAY = 31
 const dayName = (code = '') => DAY_NAMES[WEEKSTRARR.indexOf(code)]!
 const dayCode = (name: string) => name.slice(0, 2).toUpperCase()
 
-/** A rule that Graph can't express gets no type, and Graph refuses it. */
-export function reverseFormatRule(text: string, start: number, isAllDay = false): GraphRecurrence {
+/**
+ * `zone` is the one by whose dates the series repeats. A rule that Graph can't express gets no type, and Graph refuses
+ * it.
+ */
+export function reverseFormatRule(text: string, start: number, zone = 'UTC'): GraphRecurrence {
   const rule: GraphRule = ruleStrToObj(text)
   const { COUNT, UNTIL } = rule
-  const range: Range = { startDate: utcDate(start), type: 'noEnd' }
+  const first = wallClock(start, zone)
+  const range: Range = { startDate: utcDate(first), recurrenceTimeZone: windowsZone(zone), type: 'noEnd' }
   if (COUNT) Object.assign(range, { type: 'numbered', numberOfOccurrences: COUNT })
-  else if (UNTIL) Object.assign(range, { type: 'endDate', endDate: lastDate(UNTIL, start, isAllDay) })
-  return { pattern: { interval: rule.INTERVAL, ...patternOf(rule, new Date(start), isAllDay) }, range }
+  else if (UNTIL) Object.assign(range, { type: 'endDate', endDate: lastDate(UNTIL, first, zone) })
+  return { pattern: { interval: rule.INTERVAL, ...patternOf(rule, new Date(first)) }, range }
 }
 
-/** Graph gets the start in UTC, and counts the days there. */
-function lastDate(until: string, start: number, isAllDay: boolean): string {
+/** What the zone's clocks show, as if they were set to UTC. */
+const wallClock = (instant: number, zone: string) => Date.parse(`${wallTime(instant, zone)}Z`)
+
+/** The last date on which the series' time of day isn't past the end of the rule. */
+function lastDate(until: string, first: number, zone: string): string {
   const end = instantOf(until, 'UTC')
-  if (isAllDay || !until.includes('T')) return utcDate(end)
-  // In local time: across a change of clocks, days have 23 or 25 hours.
-  const clock = (time: number) => Date.parse(`${wallTime(time)}Z`)
-  // The end of a local day may lie in UTC's next one, which would bring one more occurrence.
-  return utcDate(start + Math.floor((clock(end) - clock(start)) / DAY_MS) * DAY_MS)
+  return utcDate(until.includes('T') ? wallClock(end, zone) - (first % DAY_MS) : end)
 }
 
-function patternOf(
-  { FREQ, BYDAY, BYMONTHDAY, BYSETPOS, WKST, num, weekly }: GraphRule,
-  start: Date,
-  isAllDay: boolean,
-): Partial<Pattern> {
+function patternOf({ FREQ, BYDAY, BYMONTHDAY, BYSETPOS, WKST, num, weekly }: GraphRule, first: Date): Partial<Pattern> {
   if (FREQ === 'DAILY') return { type: 'daily' }
   if (FREQ === 'YEARLY')
-    return { type: 'absoluteYearly', month: start.getUTCMonth() + 1, dayOfMonth: start.getUTCDate() }
+    return { type: 'absoluteYearly', month: first.getUTCMonth() + 1, dayOfMonth: first.getUTCDate() }
   if (FREQ === 'WEEKLY' && typeof BYDAY !== 'string') {
-    // Monday at seven in Shanghai is still Sunday in UTC.
-    const shift = isAllDay ? 0 : start.getUTCDay() - start.getDay()
-    const inUtc = (code?: string) => DAY_NAMES.at((DAY_NAMES.indexOf(dayName(code)) + shift) % 7)!
-    const codes = BYDAY ?? [WEEKSTRARR[isAllDay ? start.getUTCDay() : start.getDay()]]
-    return { type: 'weekly', firstDayOfWeek: inUtc(WKST ?? 'SU'), daysOfWeek: codes.map(inUtc) }
+    const codes = BYDAY ?? [WEEKSTRARR[first.getUTCDay()]]
+    return { type: 'weekly', firstDayOfWeek: dayName(WKST ?? 'SU'), daysOfWeek: codes.map(dayName) }
   }
   if (FREQ !== 'MONTHLY') return {}
   if (BYMONTHDAY) return { type: 'absoluteMonthly', dayOfMonth: BYMONTHDAY[0] === -1 ? LAST_DAY : BYMONTHDAY[0] }
   const index = Object.keys(ORDINALS).find((name) => ORDINALS[name] === (num ?? Number(BYSETPOS)))
   const codes = typeof BYDAY === 'object' ? BYDAY : [weekly]
-  return index ? { type: 'relativeMonthly', index, daysOfWeek: codes.map((code) => dayName(code)) } : {}
+  return index ? { type: 'relativeMonthly', index, daysOfWeek: codes.map(dayName) } : {}
 }
 
 /** `start` is the series' own. A series of whole days needs none. */

@@ -14,13 +14,13 @@ const MARGIN_MS = 2 * DAY_MS
 
 type Repeating = EventRecord & Pick<OutsideEvent, 'ruleTimezone'>
 
-/** When Graph doesn't name a series' zone, the one in the record is only a default: the computer's own is likelier. */
-const zoneOf = ({ allDay, source, timezone, ruleTimezone }: Repeating) =>
-  isSet(allDay) ? 'UTC' : (source === 'exchange' ? ruleTimezone : timezone) || 'system'
+/** The zone by whose dates a series repeats. */
+export const zoneOfRule = ({ allDay, source, timezone, ruleTimezone }: Repeating) =>
+  isSet(allDay) ? 'UTC' : (source === 'exchange' && ruleTimezone) || timezone || 'system'
 
 export function startsInOwnZone(start: number, event: Repeating, lower: number, upper: number): number[] {
   if (!event.rule) return [start]
-  const zone = zoneOf(event)
+  const zone = zoneOfRule(event)
   const { COUNT, UNTIL = Infinity } = ruleFormat(event.rule) ?? {}
   const last = COUNT ? upper : Math.min(upper, Math.max(UNTIL, start))
   const [from, to] = [lower - MARGIN_MS, last + MARGIN_MS]

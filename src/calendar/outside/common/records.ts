@@ -88,7 +88,7 @@ export interface OutsideEvent extends EventRecord {
   reminderList?: Reminder[]
   /** A changed occurrence from iCalendar text has its RECURRENCE-ID as written, and as `originalInstanceTime`. */
   recurrenceId?: string
-  /** Exchange: the zone by whose dates the series repeats, if Graph names it. `timezone` may be only a default. */
+  /** Of an event from Graph: the zone by whose dates it repeats. Its `timezone` may be only a default. */
   ruleTimezone?: string
   /** Graph's type of the event. */
   caldavStatus?: string

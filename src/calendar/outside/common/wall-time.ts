@@ -1,7 +1,7 @@
 /** Between instants and the dates and clock times that providers write. A zone that nobody knows counts as UTC. */
 import { DateTime, FixedOffsetZone, Info, type Zone } from 'luxon'
 
-function zoneOf(name: string): Zone {
+export function zoneOf(name: string): Zone {
   const zone = Info.normalizeZone(name.replace(/^GMT(?=[+-])/, 'UTC'))
   return zone.isValid ? zone : FixedOffsetZone.utcInstance
 }

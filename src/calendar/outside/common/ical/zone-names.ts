@@ -6,18 +6,25 @@ import { FixedOffsetZone, Info } from 'luxon'
 import { DAY_MS, MINUTE_MS } from '../../../common/dates.ts'
 import { ruleFormat } from '../../../common/recurrence/rule.ts'
 import { daysOfRule } from '../rule-days.ts'
-import { instantOf } from '../wall-time.ts'
+import { instantOf, zoneOf } from '../wall-time.ts'
 import { contentLines } from './content-lines.ts'
 import table from './windows-zones.json' with { type: 'json' }
 
-const WINDOWS_ZONES: Record<string, string | undefined> = table
+/** The IANA names of each Windows zone, the most typical one first. */
+const WINDOWS_ZONES: Record<string, string[] | undefined> = table
 const YEAR_MS = 366 * DAY_MS
 
 /** By the clock changes: a calendar's events bring the same few definitions again and again. */
 const zonesFound = new Map<string, string | undefined>()
 
 /** The IANA name of a zone that goes by this name or by its Windows name. */
-export const knownZone = (name: string) => (Info.normalizeZone(name).isValid ? name : WINDOWS_ZONES[name])
+export const knownZone = (name: string) => (Info.normalizeZone(name).isValid ? name : WINDOWS_ZONES[name]?.[0])
+
+/** The name that Microsoft's servers take for a zone. */
+export function windowsZone(zone: string): string {
+  const { name } = zoneOf(zone)
+  return Object.entries(table).find(([, names]) => names.includes(name))?.[0] ?? name
+}
 
 /** Returns an unknown name as it is. */
 export const zoneNamed = (name: string, text: string) => knownZone(name) ?? zoneDefined(name, text) ?? name
@@ -39,8 +46,9 @@ interface ClockChange {
 /** The zone whose clocks change at the same times nowadays, or else on the same days. */
 function zoneLike(changes: ClockChange[]): string | undefined {
   const recent = changes.filter(({ at }) => at > Date.now() - YEAR_MS)
+  const typicalZones = Object.values(table).flatMap((names) => names.slice(0, 1))
   const closest = (slack: number) =>
-    Object.values(WINDOWS_ZONES).find((name) => {
+    typicalZones.find((name) => {
       const zone = Info.normalizeZone(name)
       return recent.every(
         ({ at, before, after }) => zone.offset(at - slack - 1) === before && zone.offset(at + slack) === after,
