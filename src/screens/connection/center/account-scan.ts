@@ -1,6 +1,7 @@
 /** Looks for the account's devices anew: when the user asks for it, and after each login. */
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
+import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { ConnectionStore } from '@/connection/connection-store'
 import { logFrom } from '@/connection/log'
@@ -14,7 +15,8 @@ const SPINNER_STAYS_MS = 500
 /** After a start the connect service sends its list unasked. If it doesn't, the user is shown other ways to connect. */
 const FIRST_LIST_MS = 5000
 
-const isListKnown = ref(false)
+/** To the web build no service sends a list. */
+const isListKnown = ref(isWeb)
 
 export function useAccountScan() {
   /** True from a login until its scan has ended. */
