@@ -38,3 +38,30 @@ test('the page hears that the user has come back from the lock screen', async ()
   }
   await until(lockAndUnlock, 'the word to the page')
 })
+
+test('a prompt that closes as it appears leaves the main page working', async () => {
+  program = await Program.start()
+  const { host } = new URL(program.browser.wsEndpoint())
+  const devtools = async (path: string) => (await fetch(`http://${host}/json/${path}`)).text()
+  const list = async () => JSON.parse(await devtools('list')) as { id: string; webSocketDebuggerUrl: string }[]
+  // Puppeteer would let new windows run by itself.
+  await program.browser.disconnect()
+  const [main] = await list()
+  const socket = new WebSocket(main!.webSocketDebuggerUrl)
+  await new Promise((opened) => (socket.onopen = opened))
+  const evaluate = (expression: string) =>
+    new Promise((resolve) => {
+      socket.onmessage = resolve
+      socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression, awaitPromise: true } }))
+    })
+  const prompt = JSON.stringify({ channel: 'NOTIFICATION_RECEIVE_MESSAGE', args: ['disconnectprompt', {}] })
+  const ask = () => evaluate(`__shellPost(${JSON.stringify(prompt)})`)
+  for (let times = 0; times < 5; times++) {
+    let opened: { id: string } | undefined
+    // Asked again, since the window before may still be closing.
+    await until(async () => (await ask(), (opened = (await list()).find(({ id }) => id !== main!.id))), 'the prompt')
+    await devtools(`close/${opened!.id}`)
+    await evaluate('new Promise((resolve) => setTimeout(resolve))')
+  }
+  socket.close()
+})
