@@ -107,13 +107,15 @@ test('a logout whose reply asks for a logout runs once, and leaves the settings 
   expect(Storage.getItem('logOutFlag')).toBe('1')
 })
 
-test('a logout after an expiry is announced without the server, and the account leaves the database', async () => {
+test('a logout after an expiry is announced without the server, and nothing of the account stays', async () => {
   Storage.removeItem('userInfo')
   const logOut = vi.spyOn(accountApi, 'logOut').mockRejectedValue('Network Error')
   const forgotten = vi.spyOn(accountApi, 'deleteUserInfo').mockResolvedValue(undefined)
+  const picture = vi.spyOn(AvatarManager, 'Delete').mockResolvedValue()
   await useCommonStore().LOG_OUT()
   expect(heard).toHaveBeenCalledOnce()
   expect(forgotten).toHaveBeenCalledOnce()
+  expect(picture).toHaveBeenCalledOnce()
   expect(logOut).not.toHaveBeenCalled()
 })
 
