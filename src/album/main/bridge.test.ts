@@ -22,9 +22,16 @@ import { testAlbum } from '../testing/main/album'
 vi.mock('node:fs/promises', { spy: true })
 vi.stubEnv('DISPLAY', '')
 
-const { call, dao, files, insert, row, saveDir } = testAlbum()
+const { call, dao, database, files, insert, row, saveDir } = testAlbum()
 
 const MIB = 1024 * 1024
+const OTHER_ALBUM = {
+  destFolderId: 'folder-300',
+  clientPath: '/Other',
+  clientPathAlias: 'Other',
+  clientBucketId: 300,
+  clientBucketDisplayName: 'Other',
+}
 const FAILED = [{ error: expect.any(String) }]
 
 const at = (name: string) => join(files, name)
@@ -112,40 +119,47 @@ test("a row's path that steps back leads no call out of the album", async () => 
     expect(await call(method, { originPath: path, savePath: at('out.pdf') })).toEqual(FAILED)
     expect(await call(method, { originPath: pathsOf(row(1)).originUrl, savePath: path })).toEqual(FAILED)
   }
+  database.exec(`UPDATE AlbumFront SET original_data = '/../tax.pdf' WHERE _id = 1`)
+  const { updateData } = await dao.moveMetas({ sourceMetaIdList: [row(1)], ...OTHER_ALBUM })
+  expect(await call('movesData', { updateData, customSavePath: saveDir })).toMatchObject(FAILED)
   expect([readdirSync(files), text('tax.pdf')]).toEqual([['Album', 'tax.pdf'], 'tax.pdf'])
 })
 
 test.each(['copysData', 'movesData', 'saveGroups'] as const)(
-  '%s neither leaves its folder, at either end, nor replaces another photo, and does the other rows',
+  '%s brings no file out of its folder, and does the other rows',
   async (method) => {
-    const before = readFileSync(pathsOf(row(2)).originUrl)
-    const { originUrl: oldFilePath, thumbUrl: old_thumb_data } = pathsOf(row(1))
-    const to = (original_data: string) => ({
-      ...row(1),
-      oldFilePath,
-      old_thumb_data,
-      thumb_data: '/../t.jpg',
-      original_data,
-    })
-    const run = (...rows: ReturnType<typeof to>[]) =>
-      call(method, { updateData: rows, insertData: rows, customSavePath: saveDir })
-    expect(await run(to(row(2).original_data))).toMatchObject([{ error: expect.stringContaining('exists already') }])
-    const taking = { ...to('/taken.jpg'), oldFilePath: `${saveDir}/../${basename(file('tax.pdf'))}` }
-    expect(await run(taking)).toMatchObject(FAILED)
-    expect(await run(to('/../out.jpg'), to('-beside/a.jpg'), to('/in.jpg'))).toMatchObject(FAILED)
-    expect([readdirSync(files), existsSync(`${saveDir}/taken.jpg`)]).toEqual([['Album', 'tax.pdf'], false])
-    expect(readFileSync(pathsOf(row(2)).originUrl)).toEqual(before)
-    // Without a trailer, a split changes no byte either.
-    expect(md5(readFileSync(`${saveDir}/in.jpg`))).toBe(row(1).md5)
+    // This shot has no trailer, so a split changes no byte of it.
+    const [shot, plain] = [readFileSync(pathsOf(row(1)).originUrl), row(5)]
+    writeFileSync(pathsOf(plain).originUrl, shot)
+    const burst = { isSaveAll: true, list: [], firstItem: plain, sourceMetaIdList: [plain], ...OTHER_ALBUM }
+    const edits = {
+      copysData: async () => (await dao.copyMetas(burst)).updateData!,
+      movesData: async () => (await dao.moveMetas(burst)).updateData,
+      saveGroups: async () => (await dao.saveGroups(burst)).insertData,
+    }
+    const rows = await edits[method]()
+    const outside = ['/../out.jpg', '-beside/a.jpg']
+    const place = database.prepare(`UPDATE AlbumFront SET original_data = ?, thumb_data = '/../t.jpg' WHERE _id = ?`)
+    for (const { _id, oldFilePath } of rows) {
+      place.run(oldFilePath === pathsOf(plain).originUrl ? '/in.jpg' : outside.pop()!, _id)
+    }
+
+    expect(await call(method, { updateData: rows, insertData: rows, customSavePath: saveDir })).toMatchObject(FAILED)
+    expect([readdirSync(files), readFileSync(`${saveDir}/in.jpg`)]).toEqual([['Album'], shot])
   },
 )
 
-test('a file moves to another drive, and stays where it is when that drive is full', async () => {
+test('a file moves to another drive, or stays where it is: when that drive is full, or its own lets nothing go', async () => {
   const refusal = (code: string) => Object.assign(new Error(code), { code })
   const transfer = { originPath: file('a.jpg'), savePath: at('b.jpg') }
   vi.mocked(fs.rename).mockRejectedValueOnce(refusal('EXDEV'))
   vi.mocked(fs.writeFile).mockRejectedValueOnce(refusal('ENOSPC'))
   expect(await call('moveData', transfer)).toEqual([{ error: 'ENOSPC' }])
+  vi.mocked(fs.rename).mockRejectedValueOnce(refusal('EXDEV'))
+  // The first call is for the copy's temporary file.
+  vi.mocked(fs.rm).mockResolvedValueOnce().mockRejectedValueOnce(refusal('EPERM'))
+  expect(await call('moveData', transfer)).toEqual([{ error: 'EPERM' }])
+  expect([text('a.jpg'), existsSync(at('b.jpg'))]).toEqual(['a.jpg', false])
   vi.mocked(fs.rename).mockRejectedValueOnce(refusal('EXDEV'))
   expect(await call('moveData', transfer)).toEqual([{}])
   expect([text('b.jpg'), existsSync(at('a.jpg'))]).toEqual(['a.jpg', false])

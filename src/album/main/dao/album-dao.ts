@@ -9,10 +9,13 @@ import { itemLookUps, itemWrites } from './items'
 import { listOperations } from './lists'
 import { updateDataForMove } from './move-rows'
 import { saveGroups, updateSaveGroupInfo } from './split-group'
+import { readConflicts, readGroup, readSingles, readSources } from './stored-rows'
 
 export function createAlbumDao(database: AlbumDatabase) {
-  function edit<Request, Result>(operation: (database: AlbumDatabase, request: Request) => Promise<Result>) {
-    return (request: Request) => database.pending.record(() => operation(database, request))
+  type Step<Request, Result> = (database: AlbumDatabase, request: Request) => Promise<Result>
+  function edit<Request, Result>(readAgain: Step<Request, Request>, operation: Step<Request, Result>) {
+    return (request: Request) =>
+      database.pending.record(async () => operation(database, await readAgain(database, request)))
   }
 
   return {
@@ -21,14 +24,14 @@ export function createAlbumDao(database: AlbumDatabase) {
     ...itemWrites(database),
     ...folderOperations(database),
     renameRepeatFileInDel: (arrival: Arrival) => renameRepeatFileInDel(database, arrival),
-    moveMetas: edit(moveMetas),
-    copyMetas: edit(copyMetas),
-    moveMetasSaveAll: edit(moveMetasSaveAll),
-    moveMetasReplaceAll: edit(moveMetasReplaceAll),
-    updateDataForMove: edit(updateDataForMove),
-    updateDataForCopy: edit(updateDataForCopy),
-    saveGroups: edit(saveGroups),
-    updateSaveGroupInfo: edit(updateSaveGroupInfo),
+    moveMetas: edit(readSources, moveMetas),
+    copyMetas: edit(readSources, copyMetas),
+    moveMetasSaveAll: edit(readConflicts, moveMetasSaveAll),
+    moveMetasReplaceAll: edit(readConflicts, moveMetasReplaceAll),
+    updateDataForMove: edit(readSources, updateDataForMove),
+    updateDataForCopy: edit(readSources, updateDataForCopy),
+    saveGroups: edit(readGroup, saveGroups),
+    updateSaveGroupInfo: edit(readSingles, updateSaveGroupInfo),
   }
 }
 

@@ -26,10 +26,9 @@ export class AlbumDatabase extends SqliteDatabase {
     return this.allWithParams(`SELECT * FROM AlbumFront WHERE ${condition}`, values)
   }
 
-  /** Another item whose file has this path. Most drives ignore the case of names. */
-  async otherItemAt({ _id, save_dir, original_data }: FilePlace): Promise<AlbumRow | undefined> {
-    const condition = '_id != ? AND save_dir = ? AND original_data = ? COLLATE NOCASE'
-    return (await this.items(condition, _id, save_dir, original_data))[0]
+  /** The other items whose rows name this path. Most drives ignore the case of names. */
+  otherItemsAt({ _id, save_dir, original_data }: FilePlace): Promise<AlbumRow[]> {
+    return this.items('_id != ? AND save_dir = ? AND original_data = ? COLLATE NOCASE', _id, save_dir, original_data)
   }
 
   /** Newest first. */

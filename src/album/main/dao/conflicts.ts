@@ -72,7 +72,8 @@ export async function moveMetasSaveAll(database: AlbumDatabase, request: Conflic
   log(`moveMetasSaveAll moveSameFiles: ${idsOf(setApart)}`)
   log(`moveMetasSaveAll sourceList: ${idsOf(others)}`)
 
-  const sources = sourcesInConflict(others, data)
+  // Without conflicts, none of them has been brought over yet.
+  const sources = data.length ? sourcesInConflict(others, data) : others
   log(`moveMetasSaveAll begin handle: ${idsOf(sources)}`)
   const updateData = await transferRenamed(database, only(params, sources), type)
   const insertData = setApart.length ? await transferRenamed(database, only(params, setApart), 'copy') : []
@@ -105,13 +106,14 @@ function arrivalOf(source: AlbumRow, arriving: EditedRow[]): EditedRow {
   const { originUrl } = pathsOf(source)
   // A moved item keeps its id; a copy names its source's file.
   const arrival = arriving.find((row) => row._id === source._id || row.oldFilePath === originUrl)
-  if (!arrival) throw new Error(`${source.fileName} can't be brought into the album, so it replaces nothing`)
+  if (arrival?.user_status !== ItemStatus.LIVE)
+    throw new Error(`${source.fileName} can't be brought into the album, so it replaces nothing`)
   return arrival
 }
 
 /** A row that can't be written stays live, and the arriving item is kept beside it. */
 async function retire(database: AlbumDatabase, rows: ConflictRow[], successors: Map<string, EditedRow>) {
-  const replaced = rows.filter((row) => successors.has(contestedName(row)))
+  const replaced = rows.filter((row) => row.user_status === ItemStatus.LIVE && successors.has(contestedName(row)))
   const gone = { user_status: ItemStatus.GONE }
   const writes = await Promise.allSettled(replaced.map(({ _id }) => database.updateItem(_id, gone)))
   const retired = replaced.filter((_, at) => writes[at]!.status === 'fulfilled')

@@ -22,6 +22,6 @@ export async function insertDerivedRow(
   await database.updateItem(id, { thumb_data: row.thumb_data })
   const { thumbUrl, originUrl } = pathsOf(source)
   const edited = { ...row, ...pathsOf(row), old_thumb_data: thumbUrl, oldFilePath: originUrl }
-  database.pending.add(edited, { _id: id })
+  database.pending.add(edited, { _id: id }, source._id)
   return edited
 }

@@ -12,6 +12,7 @@ import { idsOf } from './log'
 const { dao, database, insert, row, call, files, saveDir, startAgain } = testAlbum()
 
 const TRIP_PATH = '/storage/emulated/0/Pictures/Trip'
+const CAMERA_PATH = '/storage/emulated/0/DCIM/Camera'
 
 const toTrip = (...ids: number[]) => ({
   sourceMetaIdList: ids.map(row),
@@ -139,6 +140,71 @@ test('two photos of one name that are moved into one folder at once both keep th
   expectRowsAndFilesToAgree()
 })
 
+const toAlbum = (clientBucketId: number, clientPath: string, ...sourceMetaIdList: AlbumRow[]) => ({
+  ...toTrip(),
+  sourceMetaIdList,
+  clientBucketId,
+  clientPath,
+})
+
+test.each([
+  ['copy', 'copysData'],
+  ['move', 'movesData'],
+] as const)(
+  'a %s takes the photo that the user chose, though the page still shows its former place',
+  async (type, method) => {
+    const shown = row(2)
+    await bringFiles('movesData', (await dao.moveMetas(toTrip(2))).updateData)
+    database.exec(`UPDATE AlbumFront SET fileName = 'IMG_2.jpg' WHERE _id = 8`)
+    await bringFiles('movesData', (await dao.moveMetas(toAlbum(100, CAMERA_PATH, row(8)))).updateData)
+    const { updateData } = await dao[`${type}Metas`](toAlbum(300, '/Other', shown))
+    expect(updateData).toMatchObject([{ md5: shown.md5 }])
+    await bringFiles(method, updateData)
+  },
+)
+
+test.each([
+  ['in turn', [0, 1]],
+  ['the later first', [1, 0]],
+])('a photo is moved twice before its file calls, which come %s', async (_, order) => {
+  const before = allRows()
+  async function move() {
+    const edits = [await dao.moveMetas(toTrip(2)), await dao.moveMetas(toAlbum(300, '/Other', row(2)))]
+    return order.map((at) => edits[at]!.updateData)
+  }
+  const replies = async (edits: EditedRow[][]) => {
+    const all = []
+    for (const updateData of edits) all.push(...(await call('movesData', { updateData, customSavePath: saveDir })))
+    return all
+  }
+  const refused = await move()
+  const unblock = block(row(2))
+  expect(await replies(refused)).toMatchObject([{ undoneIds: [2] }, { undoneIds: [] }])
+  unblock()
+  expect(allRows()).toEqual(before)
+
+  expect(await replies(await move())).toEqual([undefined, undefined])
+  expect(row(2).clientBucketId).toBe(300)
+  expectRowsAndFilesToAgree()
+})
+
+test.each(['the next start', 'its own call'])(
+  'a place is taken until its photo has left it, also for an equal one: %s',
+  async (next) => {
+    const { updateData: [copy] = [] } = await dao.copyMetas(toTrip(2))
+    await bringFiles('copysData', [copy!])
+    const leaving = await dao.moveMetas(toAlbum(300, '/Other', row(2)))
+    const arriving = await dao.moveMetas(toAlbum(100, CAMERA_PATH, row(copy!._id)))
+    if (next === 'the next start') await startAgain()
+    else {
+      const early = await call('movesData', { updateData: arriving.updateData, customSavePath: saveDir })
+      expect(early).toMatchObject([{ undoneIds: [copy!._id] }])
+      await bringFiles('movesData', leaving.updateData)
+    }
+    expectRowsAndFilesToAgree()
+  },
+)
+
 test('at the next start, no row is left whose file a kill has kept from coming', async () => {
   const before = allRows()
   await dao.copyMetas(toTrip(2))
@@ -177,6 +243,8 @@ test('a name that differs in case only is taken, since most drives see the same 
   expect([updateData, idsOf(has!)]).toEqual([[], [8]])
   const kept = await dao.moveMetasSaveAll({ params, data: has!, type: 'move' })
   expect(namesOf(kept.updateData)).toEqual(['IMG_1(1).jpg'])
+  const unopposed = await dao.moveMetasSaveAll({ params: toTrip(2, 6), data: [], type: 'move' })
+  expect(idsOf(unopposed.updateData)).toEqual([2, 6])
 })
 
 test('an edit that the database refuses in its second row changes nothing', async () => {
@@ -252,9 +320,11 @@ test('a split makes single photos of the chosen shots, whose files say so too', 
     ['same(1).jpg', 'same(2).jpg'],
     [3, 4, 5],
   ])
+  const { updateData } = await dao.copyMetas(toTrip(9))
   const [updateDataList] = (await call('saveGroups', { insertData })) as EditedRow[][]
   await dao.updateSaveGroupInfo({ updateDataList: updateDataList! })
-  expectRowsAndFilesToAgree()
+  await bringFiles('copysData', updateData)
+  await expect(dao.saveGroups({ isSaveAll: true, list: [], firstItem: row(3) })).rejects.toThrow('No photo')
 
   const single = row(9)
   expect(JSON.parse(single.original_media!)).toMatchObject({ checkSum: single.md5, groupId: '0', width: 320 })

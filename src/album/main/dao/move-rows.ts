@@ -25,10 +25,10 @@ export async function updateDataForMove(database: AlbumDatabase, request: Transf
     if (isCreatedHere(row)) moveData.push({ ...row, user_status: ItemStatus.GONE, isOnceData: true })
   }
 
-  for (const given of request.sourceMetaIdList) {
-    if (moved.has(given._id)) continue
-    log(`updateDataForMove handle id: [${given._id}, metaId: [${given.metaId}]]`)
-    const source = isCreatedHere(given) ? await readAgain(database, given) : given
+  for (const source of request.sourceMetaIdList) {
+    if (moved.has(source._id)) continue
+    log(`updateDataForMove handle id: [${source._id}, metaId: [${source.metaId}]]`)
+    if (isCreatedHere(source)) log(`updateDataForMove change item data. metaId = ${source.metaId}`)
     const { newFileName, repeatFileObj } = await nameInTarget(database, source, request, isRenaming)
     if (repeatFileObj) {
       repeatFileList.push(repeatFileObj)
@@ -47,13 +47,6 @@ export async function updateDataForMove(database: AlbumDatabase, request: Transf
   return { moveData, repeatFileList }
 }
 
-/** The sync service may have given the item its cloud id since the page read it. */
-async function readAgain(database: AlbumDatabase, given: AlbumRow): Promise<AlbumRow> {
-  const [stored = given] = await database.items('_id = ?', given._id)
-  log(`updateDataForMove change item data. metaId = ${stored.metaId}`)
-  return stored
-}
-
 async function handleMoveFile(
   database: AlbumDatabase,
   request: TransferRequest,
@@ -70,14 +63,11 @@ async function handleMoveFile(
       original_media: JSON.stringify({ ...uploadRecordOf(source), fileName, ...targetFields(request) }),
     }),
   }
-  const before = await database.find<RowValues>('AlbumFront', source._id, '_id')
   await database.updateItem(source._id, changes)
 
   const { thumbUrl, originUrl } = pathsOf(source)
   const row = { ...source, ...changes, old_thumb_data: thumbUrl, oldFilePath: originUrl }
-  if (before) {
-    const columns = Object.fromEntries(Object.keys(changes).map((column) => [column, before[column]]))
-    database.pending.add(row, { _id: row._id, columns })
-  }
+  const columns = Object.fromEntries(Object.keys(changes).map((column) => [column, (source as RowValues)[column]]))
+  database.pending.add(row, { _id: row._id, columns })
   return { ...row, ...pathsOf(row) }
 }

@@ -1,13 +1,14 @@
 /**
- * A move, copy or split writes its rows first; the page then asks for the files in a second call. This remembers how the
- * rows were before, so that a file that fails leaves no row pointing at nothing. It is kept on the disk too: a program that
- * ends in between finds it at its next start.
+ * A move, copy or split writes its rows first; the page then asks for the files in a second call. This remembers where each
+ * such item's file lies until then, and how the rows were, so that a file that fails leaves no row pointing at nothing. It is
+ * kept on the disk too: a program that ends in between finds it at its next start.
  */
+import { resolve } from 'node:path'
 import { errorText } from '@/base/common/error-text'
 import type { RowValues } from '@/data/main/sqlite-database'
+import { withoutScheme } from '@/platform/common/local-address'
 import { openRunNote } from '@/platform/main/run-note'
 import type { EditedRow } from '../../common/requests'
-import type { AlbumRow } from '../../common/rows'
 import type { AlbumDatabase } from './album-database'
 import { log } from './log'
 
@@ -17,11 +18,14 @@ interface FormerRow {
   columns?: RowValues
 }
 
-type EditedItem = Pick<AlbumRow, '_id' | 'original_data'>
+/** Where an item's files lie. */
+type ItemFiles = Pick<EditedRow, 'oldFilePath' | 'old_thumb_data'>
 
-export interface PendingEdit extends EditedItem {
-  /** The file that the edited row waits for. */
-  oldFilePath: string
+/** All that was done to one item since its file last lay where its row said. */
+export interface PendingEdit extends ItemFiles {
+  _id: number
+  /** The item that a new one is made from: its file is copied from wherever it lies by then. An import has none. */
+  sourceId?: number
   /** The latest change comes first. */
   former: FormerRow[]
 }
@@ -35,13 +39,19 @@ export const areEditsPending = () => [NOTE, UNTOLD_NOTE].some((name) => openRunN
 /** While files arrive, the note on the disk may be this old. A start looks for the files themselves. */
 const NOTE_AGE_MS = 1000
 
-const keyOf = ({ _id, original_data }: EditedItem) => `${_id} ${original_data}`
+/** A new item's file is copied; every other one's leaves its place. */
+export const isNew = ({ _id, former }: PendingEdit) => former.some((row) => row._id === _id && !row.columns)
+
+/** Most drives ignore the case of names. */
+const placeOf = (path = '') => resolve(withoutScheme(path)).toLowerCase()
 
 export class PendingEdits {
   readonly #database: AlbumDatabase
   readonly #note = openRunNote<PendingEdit>(NOTE)
-  readonly #edits = new Map(this.#note.left.map((edit) => [keyOf(edit), edit]))
-  readonly #undone = new Set<string>()
+  readonly #edits = new Map<number, PendingEdit>()
+  /** The places that files have yet to leave, each with its item. */
+  readonly #leaving = new Map<string, number>()
+  readonly #undone = new Set<number>()
   readonly #untoldNote = openRunNote<number>(UNTOLD_NOTE)
   /** The rows of finished edits, until the page tells the sync service of them. */
   readonly #untold = new Set(this.#untoldNote.left)
@@ -50,73 +60,106 @@ export class PendingEdits {
 
   constructor(database: AlbumDatabase) {
     this.#database = database
+    for (const edit of this.#note.left) this.#merge(edit)
   }
 
   /**
    * Stores all rows of an edit or none. One edit runs at a time: two at once would find the same name or group id free.
    * What undoes it is on the disk before its rows are.
    */
-  record<T>(edit: () => Promise<T>): Promise<T> {
-    return this.#database.transaction(async () => {
-      this.#added = []
-      const result = await edit()
-      for (const added of this.#added) {
-        const key = keyOf(added)
-        const former = [...added.former, ...(this.#edits.get(key)?.former ?? [])]
-        // Deleted first, so that the latest edit is the last of the map.
-        this.#edits.delete(key)
-        this.#edits.set(key, { ...added, former })
-        this.#undone.delete(key)
-      }
-      if (this.#added.length) this.save()
-      return result
-    })
+  async record<T>(edit: () => Promise<T>): Promise<T> {
+    let added: PendingEdit[] = []
+    try {
+      return await this.#database.transaction(async () => {
+        this.#added = added = []
+        const result = await edit()
+        for (const one of added) this.#merge(one)
+        if (added.length) this.save()
+        return result
+      })
+    } catch (error) {
+      for (const one of added) this.#remove(one)
+      throw error
+    }
   }
 
   /** Should the file of the edited row fail, the former row comes back. */
-  add({ _id, original_data, oldFilePath = '' }: EditedRow, former: FormerRow) {
-    this.#added.push({ _id, original_data, oldFilePath, former: [former] })
+  add({ _id, oldFilePath, old_thumb_data }: EditedRow, former: FormerRow, sourceId?: number) {
+    this.#added.push({ _id, oldFilePath, old_thumb_data, sourceId, former: [former] })
   }
 
-  latestFirst(): PendingEdit[] {
-    return [...this.#edits.values()].toReversed()
+  /** An item that is edited again before its file was moved still has it at its first place. */
+  #merge(added: PendingEdit) {
+    const earlier = this.#edits.get(added._id)
+    this.#set({ ...added, ...earlier, former: [...added.former, ...(earlier?.former ?? [])] })
+    this.#undone.delete(added._id)
   }
 
-  has(row: EditedItem): boolean {
-    return this.#edits.has(keyOf(row))
+  #set(edit: PendingEdit) {
+    this.#delete(edit._id)
+    this.#edits.set(edit._id, edit)
+    if (!isNew(edit)) this.#leaving.set(placeOf(edit.oldFilePath), edit._id)
   }
 
-  /** A repeated call must not move the file of such a row: the database names the old place again. */
-  wasUndone(row: EditedItem): boolean {
-    return this.#undone.has(keyOf(row))
+  #delete(id: number) {
+    const place = placeOf(this.#edits.get(id)?.oldFilePath)
+    if (this.#leaving.get(place) === id) this.#leaving.delete(place)
+    this.#edits.delete(id)
   }
 
-  /** For an edit that was never stored. */
-  drop(row: EditedItem) {
-    this.#edits.delete(keyOf(row))
+  /** Keeps what the item went through since. `now` tells what has changed for that. */
+  #remove({ _id, former }: PendingEdit, now: Partial<PendingEdit> = {}) {
+    const edit = this.#edits.get(_id)
+    const later = edit?.former.filter((row) => !former.includes(row)) ?? []
+    if (edit && later.length) this.#set({ ...edit, ...now, former: later })
+    else this.#delete(_id)
   }
 
-  /** The file has arrived. */
-  confirm(row: EditedItem) {
-    for (const { _id } of this.#edits.get(keyOf(row))?.former ?? []) this.#untold.add(_id)
-    this.drop(row)
+  /** Later edits of the item replace this object and leave it as it is. */
+  get(id: number): PendingEdit | undefined {
+    return this.#edits.get(id)
+  }
+
+  all(): PendingEdit[] {
+    return [...this.#edits.values()]
+  }
+
+  /** Whether another item's file has yet to leave this place. */
+  isTaken(path: string, id: number): boolean {
+    return (this.#leaving.get(placeOf(path)) ?? id) !== id
+  }
+
+  /** Nothing waits for the item's file any more, since an earlier call has failed to bring it. */
+  wasUndone(id: number): boolean {
+    return this.#undone.has(id)
+  }
+
+  /** The item's file and thumbnail have arrived. */
+  confirm(edit: PendingEdit, files?: ItemFiles) {
+    for (const { _id } of edit.former) this.#untold.add(_id)
+    this.#remove(edit, { ...files, sourceId: undefined })
     if (Date.now() - this.#savedAt > NOTE_AGE_MS) this.save()
   }
 
   /**
    * Resolves with the ids of the rows that are as they were before the edit. Where the database refuses that, as on a full
-   * disk, they will be at the next start.
+   * disk, they will be at the next start. An item that was edited again meanwhile is left to that edit's own file call.
    */
-  async undo(row: EditedItem): Promise<number[]> {
-    const key = keyOf(row)
-    const former = this.#edits.get(key)?.former ?? []
+  async undo(edit: PendingEdit): Promise<number[]> {
+    const ids = edit.former.map(({ _id }) => _id)
     try {
-      if (former.length) await this.#database.transaction(() => this.#restore(former))
-      if (this.#edits.delete(key)) this.#undone.add(key)
+      return await this.#database.transaction(async () => {
+        if (this.get(edit._id) !== edit) return []
+        await this.#restore(edit.former)
+        this.#delete(edit._id)
+        this.#undone.add(edit._id)
+        return ids
+      })
     } catch (error) {
-      log(`undo error. id: [${row._id}], error: [${errorText(error)}]`, 'error')
+      log(`undo error. id: [${edit._id}], error: [${errorText(error)}]`, 'error')
+      if (!this.get(edit._id)) this.#set(edit)
+      return ids
     }
-    return former.map(({ _id }) => _id)
   }
 
   async #restore(rows: FormerRow[]) {
@@ -139,7 +182,7 @@ export class PendingEdits {
   save() {
     // First, so that a kill in between can't lose an edit out of both notes.
     this.#untoldNote.write(this.untold())
-    this.#note.write([...this.#edits.values()])
+    this.#note.write(this.all())
     this.#savedAt = Date.now()
   }
 }

@@ -20,12 +20,13 @@ export async function saveGroups(database: AlbumDatabase, { isSaveAll, list, fir
   if (!isInGroup(groupId)) throw new Error('The item is in no burst group')
 
   const group = await database.items(`${LIVE} AND groupId = ? AND clientBucketId = ?`, groupId, clientBucketId)
-  const chosen = isSaveAll ? group : await database.items(`_id ${IN_LIST}`, idsOf(list))
-  log(`saveGroups checkedIds: ${JSON.stringify(idsOf(chosen))}`)
-  const names = await namesIn(database, clientBucketId)
-
-  const chosenIds = new Set(idsOf(chosen))
+  const chosenIds = new Set(idsOf(isSaveAll ? group : list))
+  const chosen = group.filter(({ _id }) => chosenIds.has(_id))
   const unchosen = group.filter(({ _id }) => !chosenIds.has(_id))
+  log(`saveGroups checkedIds: ${JSON.stringify(idsOf(chosen))}`)
+  // The group may have been split since the page read it.
+  if (!chosen.length) throw new Error('No photo of the group was chosen')
+  const names = await namesIn(database, clientBucketId)
 
   const insertData: EditedRow[] = []
   const notSaved = new Set<number>()
@@ -65,9 +66,8 @@ export async function updateSaveGroupInfo(
   for (const row of updateDataList) {
     const { _id, md5, fileName, groupId, groupType, indexInGroup, clientPathMode, clientSource } = row
     log(`updateSaveGroupInfo id: [${_id}], md5: [${md5}]`)
-    const downloaded = await downloadedRecord(database, row.oldId)
-    // A group that was copied here never came down from the cloud; its rows hold the only record there is.
-    const record = Object.keys(downloaded).length ? downloaded : uploadRecordOf(row)
+    // Once the row has a record of its own, moves keep that up to date.
+    const record = row.original_media ? uploadRecordOf(row) : await downloadedRecord(database, row.oldId)
     const own = { fileName, groupId, groupType, indexInGroup, clientPathMode, clientSource, checkSum: md5 }
     await database.updateItem(_id, { md5, original_media: JSON.stringify({ ...record, ...own }) })
   }

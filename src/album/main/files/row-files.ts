@@ -1,4 +1,4 @@
-/** Brings the files of copied, moved and split items to the paths that their rows name. Where one fails, its edit is undone. */
+/** Brings the files of copied, moved and split items to the places that their rows name. Where one fails, its edit is undone. */
 import { open, stat } from 'node:fs/promises'
 import { dirname, isAbsolute, relative, resolve, sep } from 'node:path'
 import { completeFile } from '@/base/main/complete-file'
@@ -8,8 +8,12 @@ import * as disk from '@/platform/main/files/disk'
 import type { Failure, RowFailure, RowTransfer } from '../../common/bridge'
 import { GROUP_ID_FROM_END, hasGroupMarker, TAIL_BYTES } from '../../common/photo-trailer'
 import type { EditedRow } from '../../common/requests'
-import type { AlbumDatabase } from '../dao/album-database'
+import { isInGroup, pathsOf, type AlbumRow } from '../../common/rows'
+import { IN_LIST, type AlbumDatabase } from '../dao/album-database'
+import { idsOf } from '../dao/log'
+import { isNew, type PendingEdit, type PendingEdits } from '../dao/pending-edits'
 import { updateSaveGroupInfo } from '../dao/split-group'
+import { readSingles } from '../dao/stored-rows'
 import { copyPhoto, failedStream, hasSameContent } from './copy'
 import { failed } from './log'
 import { pathWithoutStepBack } from './page-path'
@@ -23,51 +27,43 @@ function below(folder: string, path: string): string {
   return target
 }
 
-/**
- * The database found the name free, but another photo may lie there all the same: two albums can share a folder, and
- * most drives ignore the case of names. The same content is no obstacle, unless it is another item's file: whatever
- * happened to one of the two items would then befall the other.
- */
-async function refuseToReplace(database: AlbumDatabase, row: EditedRow, folder: string, source: string) {
-  const target = below(folder, row.original_data)
-  if (!(await disk.stat(target))) return
-  const isTaken = await database.otherItemAt({ ...row, save_dir: folder })
-  if (isTaken || !(await hasSameContent(target, source))) throw new Error(`${target} exists already`)
-}
+const sourcePath = (path = '') => pathWithoutStepBack(withoutScheme(path))
 
-const sourceOf = ({ oldFilePath = '' }: EditedRow) => pathWithoutStepBack(withoutScheme(oldFilePath))
-
-/** An item can be used without its thumbnail, so a failure is only logged. */
-async function copyThumbnail({ old_thumb_data: source = '', thumb_data }: EditedRow, folder: string): Promise<void> {
-  try {
-    await copyPhoto(pathWithoutStepBack(withoutScheme(source)), below(folder, thumb_data))
-  } catch (error) {
-    failed(`copyData ${failedStream(error, source)} error`, error)
-  }
+interface Way {
+  from: string
+  to: string
 }
 
 /** Two calls at once would both find a place free, and the second photo would replace the first. */
 const calls = new TaskQueue()
 
-/** One file's failure doesn't keep the other rows from their files. Returns the first failure. */
-function forEachRow(
-  { pending }: AlbumDatabase,
+/**
+ * The page's rows only tell whose files are due: an item may have been edited again since they were answered. One file's
+ * failure doesn't keep the other rows from theirs. Returns the first failure.
+ */
+function bringFiles(
+  database: AlbumDatabase,
   rows: EditedRow[],
   step: (row: EditedRow) => string,
-  work: (row: EditedRow) => Promise<void>,
+  customSavePath = '',
 ): Promise<RowFailure | undefined> {
+  const { pending } = database
   return calls.add(async () => {
     const failures: Failure[] = []
     const undoneIds = new Set<number>()
-    // An edit also answers the rows that it has retired; their files stay where they are.
+    // An edit also returns the rows that it has retired; their files stay where they are.
     for (const row of rows.filter(({ oldFilePath }) => oldFilePath)) {
+      let edit = pending.get(row._id)
       try {
-        if (pending.wasUndone(row)) throw new Error(`The edit of ${row.fileName} has been undone`)
-        await work(row)
-        pending.confirm(row)
+        if (pending.wasUndone(row._id)) throw new Error(`The edit of ${row.fileName} has been undone`)
+        const due = await readEdit(database, row._id, customSavePath)
+        edit = due?.edit
+        // Without an edit, an earlier call has brought the file already.
+        if (!due || isEarly(pending, row, due)) continue
+        pending.confirm(due.edit, await bringFile(database, due))
       } catch (error) {
         failures.push(failed(step(row), error))
-        for (const id of await pending.undo(row)) undoneIds.add(id)
+        if (edit) for (const id of await pending.undo(edit)) undoneIds.add(id)
       }
     }
     pending.save()
@@ -75,56 +71,129 @@ function forEachRow(
   })
 }
 
-export function copysData(database: AlbumDatabase, { updateData, customSavePath }: RowTransfer) {
-  async function copy(row: EditedRow) {
-    const folder = row.save_dir || customSavePath
-    await refuseToReplace(database, row, folder, sourceOf(row))
-    await followFolder(database, row, folder)
-    await copyPhoto(sourceOf(row), below(folder, row.original_data))
-    await copyThumbnail(row, folder)
-  }
-  return forEachRow(database, updateData, () => 'copysData error', copy)
-}
+/** An item that was edited again gets another call, and by then its new place may be free. */
+const isEarly = (pending: PendingEdits, { original_data }: EditedRow, { item }: DueFile) =>
+  item.original_data !== original_data && pending.isTaken(pathsOf(item).originUrl, item._id)
 
-export function movesData(database: AlbumDatabase, { updateData, customSavePath }: RowTransfer) {
-  async function move(row: EditedRow) {
-    await refuseToReplace(database, row, customSavePath, sourceOf(row))
-    await followFolder(database, row, customSavePath)
-    await disk.rename(sourceOf(row), below(customSavePath, row.original_data))
-    // A thumbnail is never moved, but a row that has changed its `save_dir` looks for it there.
-    if (row.old_thumb_data !== customSavePath + row.thumb_data) await copyThumbnail(row, customSavePath)
-  }
-  return forEachRow(database, updateData, () => 'movesData error', move)
-}
+export const copysData = (database: AlbumDatabase, { updateData, customSavePath }: RowTransfer) =>
+  bringFiles(database, updateData, () => 'copysData error', customSavePath)
 
-/** The page may name another folder than the one that the edit wrote into the row. */
-async function followFolder(database: AlbumDatabase, row: EditedRow, save_dir: string): Promise<void> {
-  if (row.save_dir !== save_dir && database.pending.has(row)) await database.updateItem(row._id, { save_dir })
-}
+export const movesData = (database: AlbumDatabase, { updateData, customSavePath }: RowTransfer) =>
+  bringFiles(database, updateData, () => 'movesData error', customSavePath)
 
 export async function saveGroups(database: AlbumDatabase, { insertData }: { insertData: EditedRow[] }) {
-  const savedList: EditedRow[] = []
-  async function save(row: EditedRow) {
-    const saved = { ...row, md5: await copyWithoutGroup(database, row) }
-    // The page stores this as well, unless it is closed before it gets to it.
-    if (database.pending.has(row)) await updateSaveGroupInfo(database, { updateDataList: [saved] })
-    await copyThumbnail(row, row.save_dir)
-    savedList.push(saved)
-  }
-  const failure = await forEachRow(database, insertData, ({ _id }) => `saveGroups error. id: [${_id}], error`, save)
+  const failure = await bringFiles(database, insertData, ({ _id }) => `saveGroups error. id: [${_id}], error`)
+  const stored = await database.items(`_id ${IN_LIST}`, idsOf(insertData))
+  const digests = new Map(stored.map(({ _id, md5 }) => [_id, md5]))
+  const savedList = insertData.flatMap((row) => {
+    const md5 = digests.get(row._id)
+    return md5 && !database.pending.get(row._id) ? [{ ...row, md5 }] : []
+  })
   return failure ? { ...failure, savedList } : savedList
 }
 
-/** Returns the MD5 of the new file. */
-async function copyWithoutGroup(database: AlbumDatabase, row: EditedRow): Promise<string> {
-  const target = below(row.save_dir, row.original_data)
-  await disk.makeFolder(dirname(target))
-  await completeFile(target, async (temporary) => {
-    await disk.copy(sourceOf(row), temporary)
+async function itemOf(database: AlbumDatabase, id: number): Promise<AlbumRow> {
+  const [row] = await database.items('_id = ?', id)
+  if (!row) throw new Error('The item is no longer in the album')
+  return row
+}
+
+interface DueFile {
+  edit: PendingEdit
+  item: AlbumRow
+}
+
+/** The item as of one moment: a further edit of it waits for its own call. */
+async function readEdit(database: AlbumDatabase, id: number, customSavePath: string): Promise<DueFile | undefined> {
+  for (;;) {
+    const edit = database.pending.get(id)
+    if (!edit) return undefined
+    const row = await itemOf(database, id)
+    const save_dir = (isNew(edit) && row.save_dir) || customSavePath || row.save_dir
+    // The page may name another folder than the one that the edit wrote into the row.
+    if (row.save_dir !== save_dir) await database.updateItem(id, { save_dir })
+    // Edited again meanwhile, it has another place by now.
+    if (database.pending.get(id) === edit) return { edit, item: { ...row, save_dir } }
+  }
+}
+
+/** Returns where the item's file and thumbnail lie now. */
+async function bringFile(database: AlbumDatabase, { edit, item }: DueFile) {
+  const source = edit.sourceId === undefined ? undefined : await itemOf(database, edit.sourceId)
+  const { oldFilePath, old_thumb_data } = source ? filesOf(database, source) : edit
+  const way = { from: sourcePath(oldFilePath), to: below(item.save_dir, item.original_data) }
+
+  const isSplit = source && isInGroup(source.groupId) && !isInGroup(item.groupId)
+  if (!isNew(edit)) await moveFile(database, item, way)
+  else if (isSplit) await copyWithoutGroup(database, item, source, way)
+  else await copyFile(database, item, source, way)
+
+  const thumbnail = item.save_dir + item.thumb_data
+  // A thumbnail is never moved, but a row that has changed its `save_dir` looks for it there.
+  if (old_thumb_data !== thumbnail) await copyThumbnail(old_thumb_data, item)
+  return { oldFilePath: way.to, old_thumb_data: thumbnail }
+}
+
+/** An item that waits to be moved still has its files at their former places, and a new one has none before its own call. */
+function filesOf({ pending }: AlbumDatabase, row: AlbumRow): Pick<PendingEdit, 'oldFilePath' | 'old_thumb_data'> {
+  const edit = pending.get(row._id)
+  if (edit && isNew(edit)) throw new Error(`${row.fileName} has no file yet`)
+  if (edit) return edit
+  const { originUrl, thumbUrl } = pathsOf(row)
+  return { oldFilePath: originUrl, old_thumb_data: thumbUrl }
+}
+
+/**
+ * The database found the name free, but another photo may lie there all the same: it may still wait to be moved away, two
+ * albums can share a folder, and most drives ignore the case of names. The same content is no obstacle, unless it is another
+ * item's file: whatever happened to one of the two items would then befall the other.
+ */
+async function refuseToReplace(database: AlbumDatabase, item: AlbumRow, { from, to }: Way) {
+  const isThere = !!(await disk.stat(to))
+  const others = isThere ? await database.otherItemsAt(item) : []
+  // Asked last: another item's row may just have left.
+  const isFree = !database.pending.isTaken(to, item._id) && !others.length
+  if (!isFree || (isThere && !(await hasSameContent(to, from)))) throw new Error(`${to} exists already`)
+}
+
+async function moveFile(database: AlbumDatabase, item: AlbumRow, way: Way) {
+  const isThere = await disk.isSameFile(way.from, way.to)
+  if (!isThere) await refuseToReplace(database, item, way)
+  await disk.rename(way.from, way.to)
+}
+
+async function copyFile(database: AlbumDatabase, item: AlbumRow, source: AlbumRow | undefined, way: Way) {
+  await refuseToReplace(database, item, way)
+  // A photo out of a burst gets its digest with its file, and may have been copied before that.
+  if (source && item.md5 !== source.md5) await storeDigest(database, item, source.md5, source)
+  await copyPhoto(way.from, way.to)
+}
+
+async function copyWithoutGroup(database: AlbumDatabase, item: AlbumRow, source: AlbumRow, { from, to }: Way) {
+  await disk.makeFolder(dirname(to))
+  await completeFile(to, async (temporary) => {
+    await disk.copy(from, temporary)
     await clearGroupId(temporary)
-    await refuseToReplace(database, row, row.save_dir, temporary)
+    await refuseToReplace(database, item, { from: temporary, to })
   })
-  return disk.md5(target)
+  // The page stores this as well, unless it is closed before it gets to it.
+  await storeDigest(database, item, await disk.md5(to), source)
+}
+
+function storeDigest(database: AlbumDatabase, item: AlbumRow, md5: string, { _id: oldId }: AlbumRow) {
+  const updateDataList = [{ ...item, md5, oldId }]
+  return database.transaction(async () =>
+    updateSaveGroupInfo(database, await readSingles(database, { updateDataList })),
+  )
+}
+
+/** An item can be used without its thumbnail, so a failure is only logged. */
+async function copyThumbnail(source = '', { save_dir, thumb_data }: AlbumRow): Promise<void> {
+  try {
+    await copyPhoto(sourcePath(source), below(save_dir, thumb_data))
+  } catch (error) {
+    failed(`copyData ${failedStream(error, source)} error`, error)
+  }
 }
 
 /** In a file without the trailer, those four bytes are part of the picture. */

@@ -10,37 +10,52 @@ import type { SendCommand } from '../bridge'
 import { IN_LIST, type AlbumDatabase } from '../dao/album-database'
 import { idsOf } from '../dao/log'
 import { isCreatedHere } from '../dao/move-rows'
-import type { PendingEdit } from '../dao/pending-edits'
+import { isNew, type PendingEdit } from '../dao/pending-edits'
 import { hasSameContent } from './copy'
 import { failed } from './log'
 
 export async function settleEdits(database: AlbumDatabase): Promise<void> {
   const { pending } = database
-  for (const edit of pending.latestFirst()) {
-    try {
-      const [row] = await database.items('_id = ? AND original_data = ?', edit._id, edit.original_data)
-      // Without such a row, the edit was never stored, or the item has gone on since.
-      if (!row) pending.drop(edit)
-      else if (await hasArrived(database, row, edit)) pending.confirm(edit)
-      else await pending.undo(edit)
-    } catch (error) {
-      failed(`settleEdits error. id: [${edit._id}], error`, error)
+  // A file that has certainly moved comes first: it must not be taken for an equal one that was to come there too.
+  for (const hasArrived of [hasMoved, liesThere, hasMoved]) {
+    for (const edit of pending.all()) {
+      try {
+        const [row] = await database.items('_id = ?', edit._id)
+        if (row && (await isFree(database, row)) && (await hasArrived(database, row, edit))) pending.confirm(edit)
+      } catch (error) {
+        failed(`settleEdits error. id: [${edit._id}], error`, error)
+      }
     }
   }
+  for (const edit of pending.all().toReversed()) await pending.undo(edit)
   pending.save()
 }
 
-async function hasArrived(database: AlbumDatabase, row: AlbumRow, edit: PendingEdit): Promise<boolean> {
-  const source = withoutScheme(edit.oldFilePath)
+const sourceOf = ({ oldFilePath = '' }: PendingEdit) => withoutScheme(oldFilePath)
+
+/** Whether a file at the row's place can be the row's own. */
+async function isFree(database: AlbumDatabase, row: AlbumRow): Promise<boolean> {
+  const { pending } = database
   const target = pathsOf(row).originUrl
-  if (!(await disk.stat(target))) return false
-  if (!(await disk.stat(source))) return true
+  if (pending.isTaken(target, row._id) || !(await disk.stat(target))) return false
+  return (await database.otherItemsAt(row)).every(({ _id }) => pending.get(_id))
+}
+
+async function hasMoved(_database: AlbumDatabase, row: AlbumRow, edit: PendingEdit): Promise<boolean> {
+  const source = sourceOf(edit)
+  return !isNew(edit) && (!(await disk.stat(source)) || disk.isSameFile(source, pathsOf(row).originUrl))
+}
+
+async function liesThere(database: AlbumDatabase, row: AlbumRow, edit: PendingEdit): Promise<boolean> {
+  const source = sourceOf(edit)
+  const target = pathsOf(row).originUrl
   // Another photo may lie there. A split's file differs from its source, and has its digest in the row.
   if ((await disk.md5(target)) !== row.md5 && !(await hasSameContent(source, target))) return false
+  if (isNew(edit)) return true
   // Between two drives, a move copies the file first and then removes the source. It got no further than that.
-  const before = edit.former.find(({ _id, columns }) => _id === row._id && columns)
-  const isLeftOver = before && !(await database.otherItemAt({ ...row, ...before.columns }))
-  if (isLeftOver) await disk.rename(source, target)
+  const before = edit.former.findLast(({ _id, columns }) => _id === row._id && columns)
+  const successors = await database.otherItemsAt({ ...row, ...before?.columns })
+  if (!successors.length) await disk.rename(source, target)
   return true
 }
 

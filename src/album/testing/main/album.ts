@@ -35,7 +35,7 @@ export function testAlbum() {
       database.exec(`DELETE FROM ${table}`)
     await addSampleAlbum(database, `${files}/Album`)
     await dao.setSaveDir(files)
-    for (const edit of shared.pending.latestFirst()) shared.pending.drop(edit)
+    for (const edit of shared.pending.all()) shared.pending.confirm(edit)
     shared.pending.confirmTold(shared.pending.untold())
   })
 

@@ -126,9 +126,16 @@ export async function rename(from: string, to: string) {
     if (codeOf(error) !== 'EXDEV') throw error
     // Two mounts of one folder count as two drives, and lead to the same file.
     if (await isSameFile(from, to)) return
+    const isReplacing = !!(await stat(to))
     await copy(from, to, { keepTimes: true, flush: true })
     await flushFolder(dirname(to))
-    await fs.rm(from)
+    try {
+      await fs.rm(from)
+    } catch (refusal) {
+      // The file stays where it was, and nobody would know of the copy.
+      if (!isReplacing) await remove(to).catch(() => {})
+      throw refusal
+    }
   }
 }
 
