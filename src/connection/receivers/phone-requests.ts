@@ -9,6 +9,7 @@ import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import type { CommonInfo } from '../dialog/connection-modal'
 import { MobileDeviceManager } from '../device/device-registry'
+import type { MobileDevice } from '../device/mobile-device'
 import { logFrom } from '../log'
 import { isAttemptRunning, isConnecting } from '../modes/attempt'
 import { maskAccount } from '../modes/ble-mode'
@@ -109,10 +110,10 @@ function isThirdDeviceWanted(): boolean {
   return show && Boolean((data.commonInfo as CommonInfo | undefined)?.isNeedAutoKMCS)
 }
 
-/** Where the user wasn't asked, a device of the same type goes. A phone that is connected already takes its own place. */
-function usuallyReplaced(deviceType: DeviceType, ip: string) {
-  const itself = MobileDeviceManager.getAllDevices().find(({ device }) => device.ip === ip)
-  return itself ?? MobileDeviceManager.getMobileDevice({ deviceType })
+/** Where the user wasn't asked, a device of the same type goes. A phone that is connected already only scans once more. */
+function usuallyReplaced(deviceType: DeviceType, ip: string): MobileDevice | undefined {
+  const isConnected = MobileDeviceManager.getAllDevices().some(({ device }) => device.ip === ip)
+  return isConnected ? undefined : MobileDeviceManager.getMobileDevice({ deviceType })
 }
 
 async function connectById({ eventId, deviceId }: { eventId: string; deviceId: string }) {
