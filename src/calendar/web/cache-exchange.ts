@@ -10,7 +10,7 @@ import { dropFrom } from '../cache/list-steps'
 import { announceChange } from '../calendar-store'
 import { hasCloudId, isSameId, Pending } from '../common/records'
 import type { CalendarRecord, EventRecord, RecordKind, StoredRecord } from '../common/records'
-import { cloudCopy, confirmed, pullAll, pullData, takeUp } from './cloud-copy'
+import { cloudCalendars, cloudCopy, confirmed, pullAll, pullData, takeUp } from './cloud-copy'
 import { factsForEvents, fromCloud, getSyncItem, isKind, linkEvent } from './cloud-records'
 import { allOf, changesOf, cloudService, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
 import { allCached, confirmAddition, giveUpReplies, isUnconfirmed, recogniseAdditions } from './sent-additions'
@@ -181,7 +181,8 @@ function cachePulled(list: StoredRecord[], kind: RecordKind, { addList, updateLi
   const places = new Map(list.map(({ guid }, at) => [String(guid), at]))
   for (const pulled of [...addList, ...updateList].filter(isKind(kind))) {
     const record = fromCloud<EventRecord>(pulled)
-    if (kind === 'event') linkEvent(record, cachedLists.calendars)
+    // Until its new name is uploaded, the events in the cloud have the calendar's old one.
+    if (kind === 'event') linkEvent(record, cachedLists.calendars) ?? linkEvent(record, cloudCalendars())
     const at = places.get(String(pulled.guid))
     if (at === undefined) places.set(String(pulled.guid), list.push(record) - 1)
     else if (!list[at]!.synced) list[at] = record

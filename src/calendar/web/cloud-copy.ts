@@ -90,12 +90,16 @@ export async function pullData(mark = cloudCopy.pulledVersion) {
   return handleRes(reply)
 }
 
+/** Without the changes made here that aren't uploaded yet. */
+export function cloudCalendars(): CalendarRecord[] {
+  const all = cloudCopy.allList.filter(isKind('calendar')).map(fromCloud<CalendarRecord>)
+  return filterDisplayName(all.filter((each) => each.displayName && !isDirtyDisplayName(each)))
+}
+
 /** Makes the cache's lists anew from `allList`, and gives the events whose calendar is missing. */
 export function rebuildLists(): EventRecord[] {
-  const { allList } = cloudCopy
-  const named = allList.filter(isKind('calendar')).map(fromCloud<CalendarRecord>)
-  const calendars = filterDisplayName(named.filter((each) => each.displayName && !isDirtyDisplayName(each)))
-  const events = allList.filter(isKind('event')).map(fromCloud<EventRecord>)
+  const calendars = cloudCalendars()
+  const events = cloudCopy.allList.filter(isKind('event')).map(fromCloud<EventRecord>)
   events.sort((a, b) => (a.dtEnd ?? 0) - (b.dtEnd ?? 0) || a.dtStart - b.dtStart)
   const homeless = events.filter((event) => !linkEvent(event, calendars))
   cachedLists.calendars = withPending(calendars, cachedLists.calendars)

@@ -240,6 +240,20 @@ test('a pull overwrites neither a change that is still unsent nor one that is se
   expect([shown(), inCloud()]).toMatchObject([[{ title: 'Crossed' }], [{ title: 'Crossed' }]])
 })
 
+test('a calendar that is renamed while a pull is under way keeps its events', async () => {
+  cache.insertCalendars({ displayName: 'Old' })
+  const calendar = cache.calendars.at(-1)!
+  await cache.createEvent(lunch({ calendarId: calendar.id }))
+  await settle()
+  const release = holdReply()
+  void pullDataToCloud()
+  await settle()
+  cache.updateCalendars({ ...calendar, _id: calendar.id, displayName: 'New' })
+  release()
+  await settle()
+  expect([shown(), inCloud()]).toMatchObject([[{ displayName: 'New' }], [{ displayName: 'New' }]])
+})
+
 test('pulls go on after a reply without a mark', async () => {
   post.mockResolvedValueOnce({})
   await pullDataToCloud()
