@@ -9,10 +9,16 @@ import { elementUnder } from './drop-line'
 const MADE_LINE = 'hack2font'
 const FADE_MS = 300
 
+interface Line {
+  html: string
+  /** A list item that is formatted as a whole has the format itself, too, for the sake of its bullet. */
+  style: string
+}
+
 export class ToolPreview {
   private target: HTMLElement | null = null
-  /** The markup of each line before the preview: a decoration that is cut changes its other lines too. */
-  private snapshot = new Map<HTMLElement, string>()
+  /** Each line before the preview: a decoration that is cut changes its other lines too. */
+  private snapshot = new Map<HTMLElement, Line>()
 
   constructor(
     private readonly editor: Editor,
@@ -48,7 +54,9 @@ export class ToolPreview {
     const { editor, cmd, type } = this
     clearTemporaryMarks(editor)
     const lines = findInNote(editor, 'p, li').filter((each) => !each.closest('[contenteditable="false"]'))
-    this.snapshot = new Map(lines.map((each) => [each, each.innerHTML]))
+    this.snapshot = new Map(
+      lines.map((each) => [each, { html: each.innerHTML, style: editor.dom.getAttrib(each, 'style') }]),
+    )
     const needSelection = paragraphHasContent(line)
     const range = rangeOverContents(editor, line)
     if (!needSelection) range.collapse(true)
@@ -58,12 +66,15 @@ export class ToolPreview {
     else editor.execCommand('InsertQnoteFontCollection', false, { value: type, needSelection })
   }
 
-  private takeBack() {
+  takeBack() {
     const { editor, target } = this
     if (!target) return
     editor.execCommand('ResetBookmarkSelection')
     for (const made of findAll(editor.getBody(), `.${MADE_LINE}`)) made.remove()
-    for (const [line, html] of this.snapshot) if (line.innerHTML !== html) line.innerHTML = html
+    for (const [line, { html, style }] of this.snapshot) {
+      if (line.innerHTML !== html) line.innerHTML = html
+      if (editor.dom.getAttrib(line, 'style') !== style) editor.dom.setAttrib(line, 'style', style)
+    }
     target.classList.add('fadeIn')
     later(editor, FADE_MS, () => editor.dom.removeClass(findAll(editor.getBody(), '.fadeIn'), 'fadeIn'))
     fire(editor, 'qnoteDrawMak')

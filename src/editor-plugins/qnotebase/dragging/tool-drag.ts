@@ -1,5 +1,5 @@
 /** A tool on its way from the host's toolbar into the note. The whole drag is one undo step. */
-import type { Editor } from 'hugerte'
+import type { Bookmark, Editor } from 'hugerte'
 import { rangeOverContents, setCaret, setCaretAfter, setCaretBefore } from '../../shared/caret'
 import { closest, MARKER, SYMBOL } from '../../shared/dom'
 import { fire, listen, sendTask, type NoArguments } from '../../shared/events'
@@ -24,6 +24,8 @@ interface Tool {
   /** "sub" for an entry of a tool's menu. */
   from?: string
   preview?: ToolPreview
+  /** What was selected before the drag. */
+  selection: Bookmark
 }
 
 const FOLLOW_MS = 30
@@ -56,7 +58,8 @@ export function dragTools(editor: Editor) {
     // A symbol lands at the caret, which must stay in sight.
     if (cmd !== 'InsertSymbol') editor.getBody().classList.add('dragging')
     const hasPreview = cmd === 'InsertQnoteFont' || STYLE_TOOLS[cmd]
-    tool = { cmd, type, from, preview: hasPreview ? new ToolPreview(editor, cmd, type) : undefined }
+    const preview = hasPreview ? new ToolPreview(editor, cmd, type) : undefined
+    tool = { cmd, type, from, preview, selection: editor.selection.getBookmark(2) }
   })
 
   function track(event: DragEvent) {
@@ -69,6 +72,10 @@ export function dragTools(editor: Editor) {
   editor.on('dragover', (event) => {
     event.preventDefault()
     follow(event)
+  })
+  // Otherwise a tool that is dropped before its next move counts as not dropped. The engine has no such event.
+  editor.getDoc().addEventListener('dragenter', (event) => {
+    if (!editor.mode.isReadOnly()) event.preventDefault()
   })
 
   function finish(undoLevelMs: number) {
@@ -99,7 +106,12 @@ export function dragTools(editor: Editor) {
     },
     true,
   )
-  listen(editor, 'qnoteDragEnd', () => tool && finish(AFTER_CANCEL_MS))
+  listen(editor, 'qnoteDragEnd', () => {
+    if (!tool) return
+    tool.preview?.takeBack()
+    editor.selection.moveToBookmark(tool.selection)
+    finish(AFTER_CANCEL_MS)
+  })
 }
 
 /** For symbols, and for files from outside. */
@@ -113,7 +125,7 @@ function followWithCaret(editor: Editor, { clientX, clientY }: MouseEvent) {
   else setCaret(editor, point.node, point.offset)
 }
 
-function drop(editor: Editor, { cmd, type, from, preview }: Tool) {
+function drop(editor: Editor, { cmd, type, from, preview, selection }: Tool) {
   const isSub = from === 'sub'
   const code = (isSub && ANALYTICS_TYPES[`${cmd}-sub`]) || ANALYTICS_TYPES[cmd]
   if (code)
@@ -123,7 +135,8 @@ function drop(editor: Editor, { cmd, type, from, preview }: Tool) {
   if (!preview) {
     clearTemporaryMarks(editor)
     editor.execCommand(cmd, false, type)
-  } else if (line && STYLE_TOOLS[cmd]) {
+  } else if (!line) editor.selection.moveToBookmark(selection)
+  else if (STYLE_TOOLS[cmd]) {
     editor.execCommand('ResetBookmarkSelection')
     editor.selection.setRng(rangeOverContents(editor, line))
     editor.execCommand('InitQnoteBookMark', false, { mark: bookmarkSelection(editor), cmd, value: type })

@@ -1,5 +1,18 @@
 import { describe, expect, test } from 'vitest'
-import { clipboardText, content, fire, frame, heard, load, openEditor, page, pause, press, run } from './open-editor'
+import {
+  clipboardText,
+  content,
+  fire,
+  frame,
+  heard,
+  load,
+  openEditor,
+  page,
+  pause,
+  press,
+  run,
+  type,
+} from './open-editor'
 import { centreOf, clickOn, settle, shortContent, undoesTo } from './styles'
 
 openEditor({ events: ['PageZoomChange', 'CancelDeviceAction'] })
@@ -91,7 +104,7 @@ describe('a dragged tool', () => {
   const NOTE = '<p>one</p><ul><li>two</li></ul><p>three</p>'
 
   /** Moves the tool over the elements, with the browser's own drag events. */
-  async function drag(cmd: string, type: string, way: string[]) {
+  async function drag(cmd: string, type: string, way: string[], end: 'drop' | 'dragCancel' = 'drop') {
     const session = await page.createCDPSession()
     const data = { items: [{ mimeType: 'text/plain', data: 'tool' }], dragOperationsMask: 1 }
     await run('dragStartInfo', { cmd, type, from: 'sub' })
@@ -103,7 +116,7 @@ describe('a dragged tool', () => {
       for (const _each of [1, 2]) await session.send('Input.dispatchDragEvent', { type: 'dragOver', data, ...place })
       await pause(60)
     }
-    await session.send('Input.dispatchDragEvent', { type: 'drop', data, ...place })
+    await session.send('Input.dispatchDragEvent', { type: end, data, ...place })
     await fire('qnoteDragEnd')
     await session.detach()
   }
@@ -111,6 +124,7 @@ describe('a dragged tool', () => {
   test.each([
     ['InsertQnoteFont', 'quote', '3', '<p>one</p><ul><li>two</li></ul><p>({three})</p>'],
     ['qnotehilitecolor', '', '11', '<p>one</p><ul><li>two</li></ul><p>*three*</p>'],
+    ['bold', '', '6', '<p>one</p><ul><li>two</li></ul><p>three</p>'],
     ['InsertSymbol', 'dot', '1', '<p>one</p><ul><li>two</li></ul><p>three§</p>'],
     ['InsertDivider', 'line', '4', '<p>one</p><ul><li>two</li></ul><p>three</p>—'],
   ])('%s acts only where it is dropped, as one undo step', async (cmd, type, code, after) => {
@@ -122,11 +136,15 @@ describe('a dragged tool', () => {
     await undoesTo(NOTE)
   })
 
-  test('leaves nothing when it is dropped outside the lines', async () => {
-    await load(NOTE)
-    await drag('InsertQnoteFont', 'border', ['body > p', 'li', 'h1'])
+  test.each([
+    ['InsertQnoteFont', 'border', ['body > p', 'li', 'h1'], 'drop'],
+    ['italic', '', ['body > p', 'li'], 'dragCancel'],
+  ] as const)('%s leaves text and caret as they were when it is dropped on no line', async (cmd, value, way, end) => {
+    await load(`${NOTE}<p>^</p>`)
+    await drag(cmd, value, [...way], end)
     await settle()
-    expect(await content()).toBe(NOTE)
     expect(await page.evaluate(() => editor.undoManager.hasUndo())).toBe(false)
+    await type('x')
+    expect(await content()).toBe(`${NOTE}<p>x</p>`)
   })
 })
