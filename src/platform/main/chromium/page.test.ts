@@ -9,11 +9,11 @@ vi.mock('node:timers/promises', async () => ({ setTimeout: (await import('@/base
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const OWN_PAGE = `${OWN_ORIGIN}/index.html`
+const OWN_PAGE = `${OWN_ORIGIN}/index.html#/connection`
 const FRAME = 'main-frame'
 
 /** While a document is on its way, the browser answers no command that goes to the page. */
-function fakeSession(onNavigation: (attempt: number) => 'loads' | 'hangs' | 'dies') {
+function fakeSession(onNavigation: (attempt: number) => 'loads' | 'hangs' | 'stalls' | 'dies') {
   const listeners = new Map<string, ((params: never) => void)[]>()
   const tell = (event: string, params: object = {}) =>
     listeners.get(event)?.forEach((listener) => listener(params as never))
@@ -21,23 +21,33 @@ function fakeSession(onNavigation: (attempt: number) => 'loads' | 'hangs' | 'die
   let arrival = Promise.withResolvers<unknown>()
   arrival.resolve({})
 
+  let shown = 'about:blank'
+
   function arrive() {
+    shown = OWN_PAGE
     arrival.resolve({})
     tell('Page.frameNavigated', { frame: { url: OWN_PAGE } })
-    tell('Page.domContentEventFired')
+  }
+  function navigate() {
+    arrival = Promise.withResolvers()
+    const outcome = onNavigation(++navigations)
+    const request = { requestId: '1', request: { url: OWN_PAGE, headers: {} }, resourceType: 'Document' }
+    if (outcome === 'loads') queueMicrotask(() => tell('Fetch.requestPaused', request))
+    if (outcome === 'stalls') arrive()
+    if (outcome === 'dies') tell('Inspector.targetCrashed')
+    return arrival.promise
   }
   const answers: Record<string, () => unknown> = {
-    'Page.navigate'() {
-      arrival = Promise.withResolvers()
-      const outcome = onNavigation(++navigations)
-      const request = { requestId: '1', request: { url: OWN_PAGE, headers: {} }, resourceType: 'Document' }
-      if (outcome === 'loads') queueMicrotask(() => tell('Fetch.requestPaused', request))
-      if (outcome === 'dies') tell('Inspector.targetCrashed')
-      return arrival.promise
-    },
+    'Page.getNavigationHistory': () => ({ currentIndex: 0, entries: [{ url: shown }] }),
+    // The shown document's own address only leads to another place within it.
+    'Page.navigate': () => (shown === OWN_PAGE ? {} : navigate()),
+    'Page.reload': navigate,
     'Page.stopLoading': () => arrival.resolve({ errorText: 'net::ERR_ABORTED' }),
     'Fetch.enable': () => ({}),
-    'Fetch.fulfillRequest': arrive,
+    'Fetch.fulfillRequest'() {
+      arrive()
+      tell('Page.domContentEventFired')
+    },
   }
   const session = {
     send: async (method: string) => (answers[method] ?? (() => arrival.promise))(),
@@ -76,6 +86,7 @@ test('a page that is zoomed while its document is on its way still loads, and so
 
 test.each([
   ['hangs', 'loads', 2, []],
+  ['stalls', 'loads', 2, []],
   ['dies', 'loads', 2, []],
   ['hangs', 'hangs', 3, ['load-failed']],
 ] as const)('a page that %s and then %s is loaded %i times', async (firstly, then, times, events) => {

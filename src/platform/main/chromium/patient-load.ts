@@ -28,10 +28,18 @@ export async function loadPatiently(
     return `nothing has happened for ${limit} ms`
   }
 
+  /** To the browser, the address of the document that it already shows only means another place within that document. */
+  async function navigate() {
+    const { entries, currentIndex } = await session.send('Page.getNavigationHistory')
+    const isShown = withoutPlace(entries[currentIndex]?.url) === withoutPlace(url)
+    if (isShown) return void (await session.send('Page.reload'))
+    return (await session.send('Page.navigate', { url })).errorText
+  }
+
   for (const limit of silencesMs) {
     noteSign()
     const crash = new Promise<string>((resolve) => (onCrash = () => resolve('its process has died')))
-    const refusal = session.send('Page.navigate', { url }).then(async ({ errorText }) => errorText || ready)
+    const refusal = navigate().then(async (errorText) => errorText || ready)
     const problem = await Promise.race([ready, refusal, crash, silence(limit)])
     if (!problem) return
     globalThis.__log?.error(`${url} has not loaded: ${problem}`)
@@ -40,3 +48,5 @@ export async function loadPatiently(
   }
   throw new Error(`${url} can't be loaded`)
 }
+
+const withoutPlace = (url = '') => url.replace(/#.*/s, '')
