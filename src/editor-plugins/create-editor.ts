@@ -8,6 +8,7 @@ import { caretPosition } from './shared/caret'
 import { keepWordsOffSelectedBlocks, noticeMissedEnds } from './shared/composition'
 import { listen } from './shared/events'
 import { registerNoteOptions, type NoteOptions } from './shared/options'
+import { keepPlaceOfTyping } from './shared/undo'
 import { keepStoredForm } from './stored-form'
 
 export type NoteEditorOptions = Omit<RawEditorOptions, 'plugins'> & Partial<NoteOptions> & { plugins?: string[] }
@@ -30,6 +31,8 @@ const ENGINE_OPTIONS: RawEditorOptions = {
   // Pictures become blocks with a file of their own, never part of the note's text.
   paste_data_images: false,
   object_resizing: false,
+  // As frames they would pass our rules for active content.
+  convert_unsafe_embeds: false,
   text_patterns: false,
 }
 
@@ -52,6 +55,7 @@ export async function createEditor(target: HTMLElement, options: NoteEditorOptio
 function prepare(editor: Editor) {
   registerNoteOptions(editor)
   editor.on('PreInit', () => {
+    keepPlaceOfTyping(editor)
     prepareSchema(editor.schema)
     editor.secondParser = hugerte.html.DomParser({ validate: true, forced_root_block: false }, editor.schema)
   })

@@ -5,11 +5,12 @@
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretAtEnd } from '../shared/caret'
 import { closest, FILLER, findAll, indexOfNode, isText, matches, moveChildren } from '../shared/dom'
-import { parseNoteXml } from '../shared/markup'
+import { parseNoteXml, writeNoteXml } from '../shared/markup'
 import { endOf, rangeBetween } from '../shared/points'
 
 const LINE = 'body > p, li'
-const LIST = 'ul, ol, dl'
+const LIST = 'ul, ol, dl, qnote-todo'
+const LINE_IN_CONTENT = 'p, li, todo-item'
 const STORED_LINE = 'p, ul, ol, qnote-todo'
 const LIST_IN_CONTENT = ':scope > :is(ul, ol, qnote-todo)'
 
@@ -17,6 +18,10 @@ const LIST_IN_CONTENT = ':scope > :is(ul, ol, qnote-todo)'
 export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {}): boolean {
   const [brokenStart, brokenEnd] = ['brokenStart' in copy, 'brokenEnd' in copy]
   const content = parseNoteXml(xml)
+  // A copy that reaches to the start of the next line holds whole lines, and the beginning of an empty one.
+  const lastInContent = findAll(content, LINE_IN_CONTENT).at(-1)
+  const endsWithBreak = brokenEnd && lastInContent !== undefined && isEmpty(lastInContent)
+  if (endsWithBreak) removeLine(lastInContent)
   const holdsList = Boolean(content.querySelector(LIST_IN_CONTENT))
   const isList = holdsList && content.childNodes.length === 1
   if (!editor.selection.isCollapsed()) editor.execCommand('Delete')
@@ -39,7 +44,7 @@ export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {})
   if (breaksList) tail.append(rest, ...findAll(head, ':scope > li').slice(indexOfNode(line) + 1))
   head.after(slot, tail)
   setCaret(editor, slot)
-  editor.insertContent(xml, { qnoteinsert: true, paste: true })
+  editor.insertContent(writeNoteXml(content), { qnoteinsert: true, paste: true })
 
   // The engine puts to-do items as a list of their own into the empty one, and other items beside it.
   const items = findAll(slot, `:scope > :is(${LIST}) > li`)
@@ -50,10 +55,13 @@ export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {})
   // The engine may have joined neighbouring lists, so the ends of the content are found by the two halves.
   const lines = findAll(editor.getBody(), LINE)
   const [first, last] = [lines[lines.indexOf(line) + 1]!, lines[lines.indexOf(rest) - 1]!]
-  if (matches(content.lastChild, STORED_LINE)) setCaretAtEnd(editor, isText(last.lastChild) ? last.lastChild : last)
-  if (brokenEnd) join(last, rest)
+  if (endsWithBreak && !isEmpty(rest)) setCaret(editor, rest)
+  else if (matches(content.lastChild, STORED_LINE))
+    setCaretAtEnd(editor, isText(last.lastChild) ? last.lastChild : last)
+  if (brokenEnd && !endsWithBreak) join(last, rest)
   else if (isEmpty(rest) && !rest.contains(editor.selection.getNode())) removeLine(rest)
-  if (brokenStart) join(line, first)
+  // Of a list without any text the engine inserts nothing.
+  if (brokenStart && first !== rest) join(line, first)
   else if (isEmpty(line)) removeLine(line)
   return true
 }

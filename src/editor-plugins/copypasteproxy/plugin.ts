@@ -7,7 +7,7 @@ import { isCaretInFontDecoration } from '../shared/decoration-caret'
 import { closest, isText, matches } from '../shared/dom'
 import { fire, later, sendTask } from '../shared/events'
 import { limitPastedText } from '../shared/limits'
-import { escapeHtml } from '../shared/markup'
+import { escapeHtml, linesToHtml } from '../shared/markup'
 import { cleanPastedHtml } from '../shared/pasted-html'
 import { leaveEmptyDecoration, restyleForDecoration, takesLook } from './decoration-paste'
 import { pasteLines } from './line-paste'
@@ -121,10 +121,4 @@ function pasteText(editor: Editor, pasted: string, isInTable: boolean) {
     ? `<a href="${escapeHtml(href)}">${escapeHtml(encodeURI(address.toWellFormed()))}</a>`
     : linesToHtml(text)
   editor.insertContent(html, { qnoteinsert: true })
-}
-
-/** The first line joins the one at the caret. */
-function linesToHtml(text: string): string {
-  const [first, ...others] = text.split(/\r\n|[\r\n]/).map(escapeHtml)
-  return first + others.map((line) => `<p>${line}</p>`).join('')
 }

@@ -1,5 +1,24 @@
 /** Undo levels for changes that come in several steps. */
 import type { Editor } from 'hugerte'
+import { isDeleteKey } from './keys'
+import { closeUndoStep } from './undo-holds'
+
+/**
+ * Undo puts the caret where the undone change began. The engine also notes that place when Ctrl is pressed in the midst
+ * of typing, and doesn't when typing goes on after a step was added.
+ */
+export function keepPlaceOfTyping(editor: Editor) {
+  const { undoManager } = editor
+  const notePlace = undoManager.beforeChange
+  undoManager.beforeChange = () => {
+    if (!undoManager.typing) notePlace()
+  }
+  editor.on('AddUndo', notePlace)
+  // Otherwise a word that is typed and deleted leaves no step.
+  editor.on('keydown', (event) => {
+    if (undoManager.typing && isDeleteKey(event) && (event.ctrlKey || event.metaKey)) closeUndoStep(editor)
+  })
+}
 
 /** Lets the change take the place of the newest undo level. */
 export function replaceLastUndoLevel(editor: Editor, change: () => void) {

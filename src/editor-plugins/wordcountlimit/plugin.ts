@@ -7,7 +7,7 @@ import { setCaret } from '../shared/caret'
 import { closest, getAttr, isText, TITLE_BLOCK } from '../shared/dom'
 import { listen, showMessage } from '../shared/events'
 import { countNoteWords, limitPastedText } from '../shared/limits'
-import { escapeHtml } from '../shared/markup'
+import { escapeHtml, linesToHtml } from '../shared/markup'
 import { NOTE_OPTIONS, option } from '../shared/options'
 import { countWords, splitsPair, truncateWords } from '../shared/words'
 
@@ -42,7 +42,7 @@ export default function wordcountlimit(editor: Editor) {
   editor.on('paste', (event) => pasteIntoLimitedElement(editor, event))
   listen(editor, 'QnoteInsertPureContent', ({ text }) => {
     const fitting = limitPastedText(editor, text)
-    if (fitting) editor.insertContent(escapeHtml(fitting))
+    if (fitting) editor.insertContent(linesToHtml(fitting), { qnoteinsert: true })
   })
 }
 

@@ -113,6 +113,12 @@ test.each([
   expect(await content()).toBe('<p>x</p>')
 })
 
+test('text from the phone keeps its lines', async () => {
+  await load('<p>a^b</p>')
+  await fire('QnoteInsertPureContent', { text: '1\n\n2 <' })
+  expect(await content()).toBe('<p>a1</p><p><br></p><p>2 &lt;</p><p>b</p>')
+})
+
 test('a paste of 5 MB is cut at the word limit', async () => {
   await load('<p>^</p>')
   await paste({ html: `<p>${'字'.repeat(1000)}</p>`.repeat(1700) })
@@ -162,6 +168,9 @@ test.each([
   ['a decorated line', `<p>[a</p><p>${marker(0)}${body('<span>b]</span>')}${marker(1)}</p>`],
   ['a list and a line in it', '<ul><li>a[b</li><li>c</li></ul><p>d]e</p>'],
   ['parts of to-dos', `<qnote-todo>${todo('a[b')}${todo('c')}${todo('d]e')}</qnote-todo>`],
+  ['an item up to the next', '<ul><li>[a</li><li>]b</li></ul>'],
+  ['the break between two items', '<ul><li>a[</li><li>]b</li></ul>'],
+  ['a list up to the next line', '<ul><li>[a</li></ul><p>]b</p>'],
   ['a note that ends in a list', '<p>[a</p><ol><li>b]</li></ol>'],
   ['a note that is full', `<p>[${'字'.repeat(9994)}</p>${table.repeat(5)}<p>b]</p>`],
 ])('%s comes back whole after a cut', async (_name, note) => {

@@ -50,6 +50,19 @@ test.each([
   expect((await savedNote()).slice(0, HEAD.length)).toBe(HEAD)
 })
 
+test.each([
+  ['typing', () => type('hello'), ['Control+z'], 'alpha !beta'],
+  ['a deleted letter', () => press('Backspace', 'Backspace'), ['Control+z'], 'alpha!beta'],
+  ['a second word', () => compose('你').then(() => compose('好')), ['Control+z'], 'alpha 你!beta'],
+  ['a typed word that was deleted', () => type('hello '), ['Control+Backspace', 'Control+z'], 'alpha hello !beta'],
+])('undoing %s puts the caret where it was', async (_name, edit, keys, after) => {
+  await load('<p>alpha ^beta</p>')
+  await edit()
+  await press(...keys)
+  await type('!')
+  expect(await content()).toBe(`<p>${after}</p>`)
+})
+
 test('an input method replaces everything, also between blocks', async () => {
   await load(`${UNKNOWN}<p>a^</p>${UNKNOWN}`)
   await press('Control+a')

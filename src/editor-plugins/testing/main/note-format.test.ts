@@ -43,6 +43,11 @@ test.each([
     '<h1>a</h1><div><p>b</p>c</div><table><tr><td>d</td></tr></table>',
     '<p>a</p><p>b</p><p>c</p><p>d</p>',
   ],
+  [
+    'an embedded page',
+    '<p>a<embed src="https://a.example/"><object data="https://a.example/">b</object>c</p>',
+    '<p>ac</p>',
+  ],
   ['empty lines', '<p></p><p><br></p><p>a<br></p>', '<p><br></p><p><br></p><p>a</p>'],
 ])('%s is saved in the form of a note', async (_name, loaded, saved) => {
   await load(loaded)
