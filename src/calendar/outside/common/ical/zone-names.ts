@@ -2,7 +2,7 @@
  * The time zone that a TZID means. Outlook writes Windows names, and other programs names of their own, which only the
  * text's VTIMEZONE explains (RFC 5545, 3.6.5).
  */
-import { FixedOffsetZone, Info } from 'luxon'
+import { FixedOffsetZone, Info, type Zone } from 'luxon'
 import { DAY_MS, MINUTE_MS } from '../../../common/dates.ts'
 import { ruleFormat } from '../../../common/recurrence/rule.ts'
 import { daysOfRule } from '../rule-days.ts'
@@ -22,8 +22,9 @@ export const knownZone = (name: string) => (Info.normalizeZone(name).isValid ? n
 
 /** The name that Microsoft's servers take for a zone. */
 export function windowsZone(zone: string): string {
-  const { name } = zoneOf(zone)
-  return Object.entries(table).find(([, names]) => names.includes(name))?.[0] ?? name
+  // A fixed offset has such a name too: "Etc/GMT-8" for "UTC+8". The library's types lack the property.
+  const { ianaName } = zoneOf(zone) as Zone & { ianaName: string }
+  return Object.entries(table).find(([, names]) => names.includes(ianaName))?.[0] ?? ianaName
 }
 
 /** Returns an unknown name as it is. */
