@@ -2,7 +2,7 @@
 import { commonLog } from '@/base/common/log'
 import { noteApi } from '../api/note-api'
 import { LIVE, type Note, type NoteText, type Resource, type Tag } from '../common/records'
-import { excludeNilProp } from '../list-helpers'
+import { excludeNilProp, guidsOf } from '../list-helpers'
 import { LocalDataCommon, MAX_TAGS, type ResourceUpdate } from './local-data-common'
 import { keepLoadedXml } from './merged-text'
 import { writtenFields, type NoteField } from './pure-note'
@@ -38,7 +38,7 @@ export class LocalDataPC extends LocalDataCommon {
   override addTag(tag: Tag) {
     super.addTag(tag)
     const record = { ...tag }
-    void unsavedEdits.saveInTurn(() => noteApi.insertTag(record))
+    void unsavedEdits.saveInTurn([tag.guid], () => noteApi.insertTag(record))
   }
 
   async checkTagsIsOverlimit(noteGuid: string, exceptTagGuid?: string) {
@@ -49,18 +49,18 @@ export class LocalDataPC extends LocalDataCommon {
   override async updateTag(tagGuid: string, change: Pick<Tag, 'name'>) {
     await super.updateTag(tagGuid, change)
     const tag = this.findTag(tagGuid)
-    if (tag) await unsavedEdits.saveInTurn(() => noteApi.updateTag(tag))
+    if (tag) await unsavedEdits.saveInTurn([tagGuid], () => noteApi.updateTag(tag))
   }
 
   override async updateTagsStatus(tags: Tag[]) {
     await super.updateTagsStatus(tags)
     const changes = tags.map(({ guid }) => ({ guid, deleted: LIVE, updateTime: Date.now() }))
-    await unsavedEdits.saveInTurn(() => noteApi.updateTags(changes))
+    await unsavedEdits.saveInTurn(guidsOf(tags), () => noteApi.updateTags(changes))
   }
 
   override deleteTag(tagGuid: string) {
     super.deleteTag(tagGuid)
-    void unsavedEdits.saveInTurn(() => noteApi.deleteTag(tagGuid))
+    void unsavedEdits.saveInTurn([tagGuid], () => noteApi.deleteTag(tagGuid))
   }
 
   override async updateResources(update: ResourceUpdate) {
@@ -72,7 +72,8 @@ export class LocalDataPC extends LocalDataCommon {
       toRemoveResources: update.toRemoveResources ?? [],
     }
     const write = () => noteApi.updateResources(changes)
-    await (update.pureDao ? write() : unsavedEdits.saveInTurn(write))
+    const guids = [...guidsOf([...changes.newResources, ...changes.updateResources]), ...changes.toRemoveResources]
+    await (update.pureDao ? write() : unsavedEdits.saveInTurn(guids, write))
   }
 
   deleteResources(guids: string[]) {

@@ -29,7 +29,7 @@ interface UnsavedNote {
 class UnsavedEdits {
   readonly #notes = new Map<string, UnsavedNote>()
   /** Writes of tags and resources, oldest first: a later one may undo an earlier one. */
-  readonly #inTurn: (() => Promise<unknown>)[] = []
+  readonly #inTurn = new Set<{ guids: string[]; write: () => Promise<unknown> }>()
   #attempt: Promise<void> = Promise.resolve()
   #nextAttempt: Promise<void> | undefined
   #retry: ReturnType<typeof setTimeout> | undefined
@@ -57,8 +57,9 @@ class UnsavedEdits {
     return this.write()
   }
 
-  saveInTurn(write: () => Promise<unknown>) {
-    this.#inTurn.push(write)
+  /** `guids` are the records that are written. */
+  saveInTurn(guids: string[], write: () => Promise<unknown>) {
+    this.#inTurn.add({ guids, write })
     return this.write()
   }
 
@@ -97,7 +98,7 @@ class UnsavedEdits {
     eventBus.emit('go-to-route', `/note/editor?guid=${encodeURIComponent(next)}`)
   }
 
-  #isEmpty = () => this.#notes.size === 0 && this.#inTurn.length === 0
+  #isEmpty = () => this.#notes.size === 0 && this.#inTurn.size === 0
 
   #letQuit() {
     if (!this.#isEmpty()) return
@@ -109,7 +110,7 @@ class UnsavedEdits {
     const wasNews = this.#isNews
     this.#isNews = false
     clearTimeout(this.#retry)
-    const writes = [...[...this.#notes.values()].map((note) => this.#writeNote(note)), this.#writeInTurn()]
+    const writes = [...[...this.#notes.values()].map((note) => this.#writeNote(note)), ...this.#writeInTurn()]
     const failures = (await Promise.allSettled(writes)).filter((result) => result.status === 'rejected')
     if (failures.length) this.#retry = setTimeout(() => void this.#writeSoon(), RETRY_MS)
     const news = failures.filter(({ reason }) => wasNews || reason instanceof NoteObstacle)
@@ -118,11 +119,17 @@ class UnsavedEdits {
     this.#letQuit()
   }
 
-  async #writeInTurn() {
-    for (let next = this.#inTurn[0]; next; next = this.#inTurn[0]) {
-      await next()
-      this.#inTurn.shift()
-    }
+  /** Each waits for the earlier writes of the same records, and fails with them. */
+  #writeInTurn() {
+    const last = new Map<string, Promise<unknown>>()
+    return [...this.#inTurn].map((unsaved) => {
+      const earlier = unsaved.guids.map((guid) => last.get(guid))
+      const writing = Promise.all(earlier)
+        .then(unsaved.write)
+        .then(() => this.#inTurn.delete(unsaved))
+      for (const guid of unsaved.guids) last.set(guid, writing)
+      return writing
+    })
   }
 
   async #writeNote(unsaved: UnsavedNote) {

@@ -306,6 +306,15 @@ describe('nothing that the user wrote is lost', () => {
     expect(await showList()).toMatchObject([{ tags: [{ name: 'work' }] }])
   })
 
+  test('a tag that is never stored holds up no other', async () => {
+    await openStored()
+    onTestFinished(refuse('INSERT ON Tag', "NEW.name = 'bad'"))
+    await addTagToLocalData({ guid: 'n' }, 'bad')
+    await addTagToLocalData({ guid: 'n' }, 'good')
+    await saveNoteTaskBeforeLeave()
+    expect(await showList()).toMatchObject([{ tags: [{ name: 'good' }] }])
+  })
+
   test('a note whose content could not be loaded keeps it when it is pinned, changed or left', async () => {
     await openStored({ title: '' })
     fixNoteContentWhenError('n')
