@@ -213,16 +213,23 @@ test('the browser asks before it closes a page whose picture is still on its way
   await page.bringToFront()
 })
 
-test('after a login that expires while one writes, one signs in again on the same page', async () => {
+test('after a login that expires while one writes, one signs in again on the same page, with the same account', async () => {
+  async function signInAs(openId: string) {
+    await page.locator('.message-box button::-p-text(Sign in)').click()
+    const frame = (await (await page.waitForSelector('iframe#login'))!.contentFrame())!
+    await frame.locator('[name=password]').fill(PASSWORD)
+    site.cloud.account.openId = openId
+    await frame.locator('button').click()
+    await page.waitForSelector('iframe#login', { hidden: true })
+  }
   await openNote(page)
   site.cloud.account.expire()
   await page.keyboard.type('expired')
-  await page.locator('.message-box button::-p-text(Sign in)').click()
-  const frame = (await (await page.waitForSelector('iframe#login'))!.contentFrame())!
-  await frame.locator('[name=password]').fill(PASSWORD)
-  await frame.locator('button').click()
+  await signInAs('ben')
+  await page.waitForSelector('.message-box ::-p-text(another account)')
+  expect(JSON.stringify(site.cloud.notes.records.all('notes'))).not.toContain('expired')
+  await signInAs('ann')
   await expect.poll(lastNote).toMatchObject({ content: expect.stringContaining('expired') })
-  await page.waitForSelector('iframe#login', { hidden: true })
 })
 
 test('signing out, from any screen, uploads the last words, leads to the web site and keeps one there', async () => {

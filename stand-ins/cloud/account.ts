@@ -17,6 +17,8 @@ export class AccountService implements CloudService {
   user = { nickName: 'Ann', userId: '1001', phone: '', email: 'a**n@mail.example', name: ACCOUNT_ID }
   /** The token of a browser that has never signed in. Tests of other things needn't sign in first. */
   presumedToken: string | undefined = 'stand-in-token'
+  /** Whose logins the browsers have: the only account, unless a test needs another. */
+  openId = ACCOUNT_ID
   /** The account's settings as JSON. */
   config = ''
   /** The web build opens with the first of these modules. */
@@ -48,7 +50,7 @@ export class AccountService implements CloudService {
     },
 
     '/account/getUserInfo': this.#checked(() => ({ smallAvatar: `${this.#url()}/account/avatar.png`, ...this.user })),
-    '/account/getUserCookie': this.#checked((token) => token && { [OPEN_ID]: ACCOUNT_ID, [TOKEN]: token }),
+    '/account/getUserCookie': this.#checked((token) => token && { [OPEN_ID]: this.openId, [TOKEN]: token }),
     '/account/getTokenByQuorTokenAndOpenid': this.#checked(() => ({ token: randomUUID() })),
     '/account/logout': this.#checked((token) => {
       if (token) this.#ended.add(token)

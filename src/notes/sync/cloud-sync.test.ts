@@ -66,11 +66,14 @@ async function openStored() {
   await openNote('n')
 }
 
-/** Resolves once the request has been put together, and not yet answered. */
+/** The change comes when the request has been put together, and isn't answered yet. */
 async function whilePushing(change: () => unknown) {
-  const pushing = doSaveAllService()
-  await Promise.resolve()
-  await Promise.all([change(), pushing])
+  const { combineSync } = syncApi
+  vi.spyOn(syncApi, 'combineSync').mockImplementationOnce(async (upload) => {
+    await change()
+    return combineSync(upload)
+  })
+  await doSaveAllService()
 }
 
 const FAILURE = { status: 500, body: '' }
@@ -128,6 +131,16 @@ test('an edit whose upload failed outlives a reload of the list', async () => {
   expect(store.currentNote.content).toBe('precious')
   await doSaveAllService()
   expect(inCloud()!.content).toBe('precious')
+})
+
+test('an upload that has failed goes again when the network is back', async () => {
+  await openStored()
+  await type('precious')
+  for (const path of [PUSH, PULL]) cloud.tell(path, FAILURE)
+  await doSaveAllService()
+  expect(inCloud()!.content).toBe('old')
+  dispatchEvent(new Event('online'))
+  await expect.poll(() => inCloud()!.content).toBe('precious')
 })
 
 test('an upload whose answer is lost is recognised, and told as no failure', async () => {

@@ -3,6 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
+import { refuseOthersLogin } from '@/state/browser-login'
 import { registerChanges } from '@/state/unsent-changes'
 import { $message } from '@/ui-kit/feedback/message'
 import { answered, isRefusal } from '../api/client'
@@ -23,6 +24,9 @@ import { getLastestSyncData } from './pull'
 
 /** An upload is refused again when the cloud has got another change since the pull. */
 const MAX_TRIES = 3
+const RETRY_MS = 15_000
+/** What the cloud itself refuses it will mostly refuse again. */
+const REFUSED_RETRY_MS = 300_000
 
 let lastPush: Promise<void> = Promise.resolve()
 /**
@@ -30,31 +34,59 @@ let lastPush: Promise<void> = Promise.resolve()
  * read, and it may have stored an upload whose answer was lost. So nothing is sent again before a pull.
  */
 let needsPull = false
+/** The last failure was the cloud's refusal, and not the network's. */
+let wasRefused = false
 
 if (isWeb) {
   registerChanges({
     hasUnsent: () => Object.keys(unsentChanges().parts).length > 0 || localData.notes.some(isRefused),
     upload: doSaveAllService,
   })
+  addEventListener('online', () => void pushInTurn({ isRepeated: true }))
 }
 
-/** Never rejects: what fails stays dirty. A push waits for the one before it, which would otherwise be sent twice. */
+/** Never rejects: what fails stays dirty, and goes again a little later, or when the network is back. */
 export function doSaveAllService(): Promise<void> {
-  return (lastPush = lastPush.then(push, push))
+  return pushInTurn()
 }
 
-async function push() {
+let retry: ReturnType<typeof setTimeout> | undefined
+
+/** A push waits for the one before it, which would otherwise be sent twice. */
+function pushInTurn({ isRepeated = false } = {}): Promise<void> {
+  return (lastPush = lastPush.then(async () => {
+    clearTimeout(retry)
+    if (await push()) return
+    if (!isRepeated) $message.warning('操作失败')
+    retry = setTimeout(pushInTurn, wasRefused ? REFUSED_RETRY_MS : RETRY_MS, { isRepeated: true })
+  }))
+}
+
+/** Resolves with false when something could not be uploaded. */
+async function push(): Promise<boolean> {
+  wasRefused = false
+  if (!(await mayUpload())) return false
   for (let tries = 0; tries < MAX_TRIES; tries++) {
     const { parts, removeNoteInUpdateGuids } = unsentChanges()
     if (!Object.keys(parts).length) {
       const isNews = tries > 0 && localData.notes.some(isRefused)
-      if (isNews) break
-      return
+      return !isNews
     }
-    if (!needsPull && (await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids))) return
-    if (!(await bringUpToDate())) break
+    if (!needsPull && (await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids))) return true
+    if (!(await bringUpToDate())) return false
   }
-  $message.warning('操作失败')
+  return false
+}
+
+async function mayUpload(): Promise<boolean> {
+  if (!Object.keys(unsentChanges().parts).length) return true
+  try {
+    await refuseOthersLogin()
+    return true
+  } catch (error) {
+    commonLog(`The notes may not be uploaded: ${errorText(error)}`, 'error')
+    return false
+  }
 }
 
 async function bringUpToDate(): Promise<boolean> {
@@ -63,6 +95,7 @@ async function bringUpToDate(): Promise<boolean> {
     needsPull = false
   } catch (error) {
     commonLog(`The notes could not be brought up to date: ${errorText(error)}`, 'error')
+    wasRefused = isRefusal(error)
   }
   return !needsPull
 }
@@ -138,7 +171,8 @@ export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: strin
   } catch (error) {
     commonLog(`The notes could not be uploaded: ${errorText(error)}`, 'error')
     needsPull = true
-    if (!isRefusal(error)) rememberUnanswered(upload)
+    wasRefused = isRefusal(error)
+    if (!wasRefused) rememberUnanswered(upload)
     const { code, data } = (error ?? {}) as { code?: unknown; data?: { type?: string; uniqueKey?: string } }
     if (code === ALREADY_EXISTS && data?.type === 'v_resource') {
       // With any number at all, the next push sends the resource as an update.

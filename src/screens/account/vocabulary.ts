@@ -18,7 +18,7 @@ export enum AccountModalNames {
 }
 
 /** The prompt that is shown; "" for none. */
-export type DialogName = AccountModalNames | 'spaceFull' | 'clearLocalData' | ''
+export type DialogName = AccountModalNames | 'spaceFull' | 'clearLocalData' | 'othersLogin' | ''
 
 export enum AccountSubscribeEvents {
   SYNC_SWITCH_EVENT = 'SYNC_SWITCH_EVENT',

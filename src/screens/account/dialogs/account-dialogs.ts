@@ -12,6 +12,7 @@ import { AccountModalNames, AccountSubscribeEvents, LoadText, SyncSwitchStatus, 
 import { sendLogIn, STEP_MS } from './announce-login'
 import { useLogout } from './logout'
 import { useModalState } from './modal-state'
+import { useOthersLogin } from './others-login'
 import { useSpaceFull } from './space-full'
 import { useTokenExpiry } from './token-expiry'
 
@@ -32,6 +33,7 @@ export function useAccountDialogs(showLogin: () => void) {
   const logout = useLogout(modal)
   const expiry = useTokenExpiry(modal, logout, showLogin)
   const space = useSpaceFull(modal, logout)
+  const othersLogin = useOthersLogin(modal, showLogin)
 
   function answerSwitch(status: SyncSwitchStatus) {
     initModal()
@@ -115,6 +117,13 @@ export function useAccountDialogs(showLogin: () => void) {
       texts: ['home.clear-all-data-explain'],
       confirm: { text: 'home.clear-all-data', run: expiry.clearLocalData },
       cancel: notNow,
+      ignoresEnter: true,
+    },
+    // Escape takes the second button, which loses nothing.
+    othersLogin: {
+      texts: ['home.another-account'],
+      confirm: { text: 'home.discard-changes', run: othersLogin.startAnew },
+      cancel: { text: 'home.login-now', run: othersLogin.signInAgain },
       ignoresEnter: true,
     },
     spaceFull: {

@@ -17,7 +17,7 @@ import type { Logout } from './logout'
 import type { ModalState } from './modal-state'
 
 const REMIND_AFTER_MS = 300_000
-const QUESTIONS: DialogName[] = [AccountModalNames.TOKEN_EXPIRE_MODAL, 'clearLocalData']
+const QUESTIONS: DialogName[] = [AccountModalNames.TOKEN_EXPIRE_MODAL, 'clearLocalData', 'othersLogin']
 const { ACTIVE_MODE, MAIN_PROCESS_TOKEN_EXPIRE, RELIST_MODE } = UseLoginMode
 
 export function useTokenExpiry(
