@@ -89,14 +89,18 @@ test('an answer that comes after the logout brings no account back', async () =>
   expect(stored).not.toHaveBeenCalled()
 })
 
-test('a logout whose reply asks for a logout runs once, and leaves the settings of a visitor', async () => {
+test('a logout whose reply asks for a logout runs once, also for the second caller, and leaves the settings of a visitor', async () => {
   const store = useCommonStore()
+  const order: string[] = []
   vi.spyOn(accountApi, 'getAppConfig').mockImplementation(async ({ openId }) => ({ openId, notifyOn: 1 }))
   const logOut = vi.spyOn(accountApi, 'logOut').mockImplementation(async () => {
-    await store.LOG_OUT()
+    void store.LOG_OUT().then(() => order.push('second caller'))
+    await vi.advanceTimersByTimeAsync(0)
+    order.push('reply')
     Storage.removeItem('userInfo')
   })
   await store.LOG_OUT()
+  expect(order[0]).toBe('reply')
   expect(logOut).toHaveBeenCalledOnce()
   expect(heard).toHaveBeenCalledOnce()
   expect(store.userInfo).toEqual({})

@@ -89,12 +89,17 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
     commonLog('ActionTypes.SET_USER_INFO set database')
   }
 
-  let isLoggingOut = false
+  let loggingOut: Promise<void> | undefined
 
-  /** Never rejects. Several replies may report an expired login at once: only one logout runs. */
-  async function LOG_OUT() {
-    if (isLoggingOut) return
-    isLoggingOut = true
+  /** Never rejects. Several replies may report an expired login at once: one logout runs, and all callers wait for it. */
+  function LOG_OUT(): Promise<void> {
+    loggingOut ??= Promise.resolve()
+      .then(runLogOut)
+      .finally(() => (loggingOut = undefined))
+    return loggingOut
+  }
+
+  async function runLogOut() {
     commonLog('ActionTypes.LOG_OUT')
     try {
       // After an expiry there is no login left that the server could end.
@@ -107,8 +112,6 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
         await LOG_OUT_CLEAR()
       }
       commonLog(`ActionTypes.LOG_OUT:${failureText(error)}`)
-    } finally {
-      isLoggingOut = false
     }
   }
 

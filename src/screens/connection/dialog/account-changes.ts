@@ -54,12 +54,17 @@ export function useAccountChanges() {
   watch([() => store.bleDevices, () => store.localNetworkDevices], () => {
     if (refreshing.isPending.value && isLogin()) loginHandler()
   })
+  /** After an expired login, another account can sign in without a logout before it. */
+  let { openId: lastAccount } = store.userInfo
   watch(
     () => store.userInfo.openId,
     (openId) => {
       userInfoChange()
+      if (!openId) return
+      if (lastAccount && openId !== lastAccount) logoutDisconnect()
+      lastAccount = openId
       // On a busy computer the database tells who is signed in only after the first notice.
-      if (openId) noticeAccountChange()
+      noticeAccountChange()
     },
   )
 }

@@ -1,7 +1,7 @@
 // @vitest-environment node
 /** What the dialog's host does for the devices of the account, with stand-ins for the phone and the connect service. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, type EffectScope } from 'vue'
+import { effectScope, nextTick, type EffectScope } from 'vue'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionStore } from '@/connection/connection-store'
@@ -65,6 +65,20 @@ test('a login brings the phone of the account, and a logout takes it away', asyn
   signOut()
   await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toEqual([]))
   await vi.waitFor(() => expect(accountsTold().at(-1)).toBe(''))
+})
+
+test('the phone of an account whose login has expired leaves when another account signs in', async () => {
+  signIn()
+  await vi.waitFor(() => expect(shown()?.isPreConnect).toBe(true))
+  setUser('')
+  await nextTick()
+  setUser('ann')
+  await nextTick()
+  expect(shown()?.isPreConnect).toBe(true)
+  setUser('')
+  await nextTick()
+  setUser('bob')
+  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toEqual([]))
 })
 
 test('a logout takes two phones of the account away, and stops one that is on its way', async () => {
