@@ -57,6 +57,18 @@ test('another device of the type takes the place of the connected one, but never
   await vi.waitFor(() => expect(connected()).toMatchObject([{ mobileDeviceId: 'stand-in-phone-2' }]))
 })
 
+test('the device that the user has named goes, also when it has lost its connection and come back since', async () => {
+  const other = await ground.addPhone({ facts: { mobileDeviceId: 'stand-in-phone-2' } })
+  Object.assign(other.facts.baseInfo, { phoneBleId: 'zzzz' })
+  await wlan.doWlanConnect({ device: PHONE })
+  const replaced = MobileDeviceManager.getConnectMobileDevice()!
+  replaced.closeConnection()
+  await wlan.doWlanConnect({ device: PHONE })
+
+  await wlan.doWlanConnect({ device: { deviceId: '7a7a7a7a' }, replaced })
+  expect(connected()).toMatchObject([{ mobileDeviceId: 'stand-in-phone-2' }])
+})
+
 const FAILED = 'connectFailed'
 const again = { pageName: FAILED, failedReason: 'Connect again', failedCode: '' }
 

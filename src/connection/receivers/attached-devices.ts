@@ -17,15 +17,12 @@ import { isAttemptRunning, isConnecting, untilFree } from '../modes/attempt'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import { closePromptOfService, UsbMode } from '../modes/usb-mode'
 import { receive } from './receive'
-import { connectedByCable, reconnectedPhoneToUsb, samePhoneToUsb } from './switch-to-usb'
+import { connectedByCable, isOverNetwork, moveToCable, reconnectedPhoneToUsb } from './switch-to-usb'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'attachedDevices')
 const attempts = ConnectBuryingPoint.getInstance()
 
 const isPhone = ({ type }: AdbDeviceEntry) => type === DeviceType.PHONE
-
-const isOverNetwork = ({ device }: MobileDevice) =>
-  device.connectFlag === CONNECT_MODE.SCAN || device.connectFlag === CONNECT_MODE.WLAN
 
 export function receiveAttachedDevices() {
   receive(ConnectionRendererEvent.UPDATE_DEVICE_LIST, takeAttachedDevices)
@@ -63,9 +60,7 @@ async function attach(entry: AdbDeviceEntry | undefined) {
   if (!usb.isDeivceInAdbDeviceList(entry.id) || connectedByCable(entry))
     return log(`${entry.id} is connected already, or has gone`)
 
-  const overNetwork = MobileDeviceManager.getAllDevices().filter(isOverNetwork)
-  const same = await ScanToUSB.getInstance().findSameDevice(entry, overNetwork)
-  if (same) return samePhoneToUsb(same, entry)
+  if (await moveToCable(entry)) return
   if (!MobileDeviceManager.hasRoom()) return log(`${entry.id} is none of the two connected devices`)
   const current = MobileDeviceManager.getMobileDevice({ deviceType: entry.type })
   if (current?.device.connectFlag === CONNECT_MODE.USB) return log('alreay have usb device in connected')

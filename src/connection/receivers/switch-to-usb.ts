@@ -31,7 +31,17 @@ export const connectedByCable = ({ id }: AdbDeviceEntry): MobileDevice | undefin
     ({ device }) => device.connectFlag === CONNECT_MODE.USB && device.adb_serial_id === id,
   )
 
-/** Called by the connection dialog, too, when the device that the user adds is the connected phone itself. */
+export const isOverNetwork = ({ device }: MobileDevice) =>
+  device.connectFlag === CONNECT_MODE.SCAN || device.connectFlag === CONNECT_MODE.WLAN
+
+/** False when the attached device isn't one of those that are connected over the network. */
+export async function moveToCable(entry: AdbDeviceEntry): Promise<boolean> {
+  const overNetwork = MobileDeviceManager.getAllDevices().filter(isOverNetwork)
+  const same = await ScanToUSB.getInstance().findSameDevice(entry, overNetwork)
+  if (same) await samePhoneToUsb(same, entry)
+  return same !== null
+}
+
 export async function samePhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
   const usb = UsbMode.getInstance()
   await switchOver(connected, entry, THIS_COMPUTER, () => usb.usb_connect_device(entry, { isSilent: true }))

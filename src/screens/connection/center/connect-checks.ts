@@ -7,6 +7,7 @@ import { MobileDeviceManager } from '@/connection/device/device-registry'
 import type { PreConnectEntry } from '@/connection/modes/fail-reasons'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
+import { moveToCable } from '@/connection/receivers/switch-to-usb'
 import { sendMTPConnectInfo, showFoundPhone } from '@/connection/services/mtp-service'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import type { MtpDeviceEntry } from '@/protocol/common/page-channels'
@@ -52,6 +53,7 @@ export async function doUSBConnectWithCheck(entry: CableDevice) {
   if (knownId && MobileDeviceManager.getMobileDeviceById(String(knownId))) {
     return connectByService('invokeReConnect', entry)
   }
+  if (isSeenByAdb && (await moveToCable(entry as AdbDeviceEntry))) return
   if (isAnyConnected())
     return void ScreenDeviceSelect.selectDeviceDialog({ connectDevice: entry, connectFlag: CONNECT_MODE.USB })
   if (isSeenByAdb) await UsbMode.getInstance().usb_connect_device(entry as AdbDeviceEntry)

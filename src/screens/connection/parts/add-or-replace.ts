@@ -7,10 +7,8 @@ import type { MobileDevice } from '@/connection/device/mobile-device'
 import { replaceDevice } from '@/connection/device/replace-device'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { chooseForScan } from '@/connection/modes/scan-choice'
-import { ScanToUSB } from '@/connection/modes/scan-to-usb'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { sendMTPConnectInfo } from '@/connection/services/mtp-service'
-import { samePhoneToUsb } from '@/connection/receivers/switch-to-usb'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import type { SelectDialog, Wanted } from './screen-device-select'
 
@@ -22,13 +20,10 @@ export async function increaseDevice(dialog: SelectDialog) {
   else await connect(wanted)
 }
 
-/** The attached device may be a connected phone itself: then its connection moves to the cable. */
 async function addByCable({ id }: { id: string }) {
-  const connected = MobileDeviceManager.getAllDevices()
   const attached = UsbMode.getInstance().getAdbDeviceById(id)
-  if (!attached) return sendMTPConnectInfo('invokeConnect', id, undefined, connected[0]?.device.ip)
-  const same = await ScanToUSB.getInstance().findSameDevice(attached, connected)
-  return same ? samePhoneToUsb(same, attached) : UsbMode.getInstance().usb_connect_device(attached)
+  if (attached) return UsbMode.getInstance().usb_connect_device(attached)
+  return sendMTPConnectInfo('invokeConnect', id, undefined, MobileDeviceManager.getConnectMobileDevice()?.device.ip)
 }
 
 /** "Replace", or one of two devices. The dialog goes at once: a second click would name a second device. */

@@ -6,6 +6,7 @@ import { mainProcess, shownPage, startGround, tellPage, type Ground } from '@/co
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { $confirm, type ConfirmRequest } from '@/ui-kit/dialogs/confirm'
+import type { StandInPhone } from '../../../../stand-ins/phone'
 import { connectAttached, connectFound } from './connect-found'
 
 let ground: Ground
@@ -55,10 +56,27 @@ test('a third phone takes the place of the one that the question names, and of n
   await vi.waitFor(() => expect(connected().map(([name]) => name)).toEqual(['Stand-in T2', 'Stand-in T3']))
 })
 
+function plugIn({ port, host }: StandInPhone) {
+  mainProcess.answers['deviceManager/port'] = () => port
+  mainProcess.handlers.CONNECT_USB_CALLBACK = ({ params }) => tellPage(`HAS_SCREEN_LOCKED-REPLY--${params}`, false)
+  mainProcess.handlers.CONNECT_USB_CALLBACK_GET_IP_ADDRESS = ({ params }) =>
+    tellPage(`GET_IP_ADDRESS-REPLY--${params}`, `inet ${host}/24`)
+}
+
+test('a connected phone moves to its cable, and nobody is asked who has to go for it', async () => {
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: found(1).wlan, replaced: null })
+  plugIn(ground.phones[0]!)
+  await connectAttached({ id: 'SERIAL', type: 'phone', model: 'Stand-in T1' })
+  expect(question).toBeUndefined()
+  expect(connected()).toEqual([
+    ['Stand-in T2', CONNECT_MODE.WLAN],
+    ['Stand-in T1', CONNECT_MODE.USB],
+  ])
+})
+
 test("a phone at a cable takes the connected one's place, which leaves first", async () => {
   const [first, second] = ground.phones
-  mainProcess.answers['deviceManager/port'] = () => second!.port
-  mainProcess.handlers.CONNECT_USB_CALLBACK = ({ params }) => tellPage(`HAS_SCREEN_LOCKED-REPLY--${params}`, false)
+  plugIn(second!)
   let besideIt: unknown
   mainProcess.handlers['deviceManager/startConnect'] = () => void (besideIt = connected())
   answer = 'connect'

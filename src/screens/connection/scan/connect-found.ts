@@ -8,6 +8,7 @@ import type { MobileDevice } from '@/connection/device/mobile-device'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { moveToCable } from '@/connection/receivers/switch-to-usb'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { $confirm } from '@/ui-kit/dialogs/confirm'
@@ -24,8 +25,9 @@ interface Choice {
   connect(replaced?: MobileDevice): unknown
 }
 
-export function connectAttached(row: AdbDeviceEntry) {
+export async function connectAttached(row: AdbDeviceEntry) {
   const entry = deepCopy(row)
+  if (!runningAttempt() && (await moveToCable(entry))) return
   return connect({
     name: maskDeviceName(entry.model),
     deviceType: entry.type || DeviceType.PHONE,
