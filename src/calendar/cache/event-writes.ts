@@ -15,7 +15,14 @@ const NOT_CACHED = { success: false, message: '失败' }
 const log = (tag: string, { title, displayName, id }: EventRecord) =>
   commonLog(`[calendar][${tag}] [日程title: ${title}] [日程类型:${displayName}] [日程Id: ${id}]`)
 
-const cachedEvent = ({ id }: EventRecord) => cachedLists.events.find((event) => event.id === id)
+/** A dialog may have been open since before the event was uploaded, and still know it by its first id. */
+const cachedEvent = ({ id, localId }: EventRecord) =>
+  cachedLists.events.find((event) => event.id === id || (localId && event.localId === localId))
+
+function takeLatestIds(event: EventRecord) {
+  const { id, _id, guid } = cachedEvent(event) ?? event
+  Object.assign(event, { id, _id, guid })
+}
 
 /** Brings the event into the form of a stored one, and gives the copy for the writer, which still needs the end. */
 function settleLength(event: EventRecord): EventRecord {
@@ -44,6 +51,7 @@ export async function updateEvent(event: EventRecord & { startStr?: string }): P
     await outsideCalendars().updateExchangeSeries(event)
   } else if (event.source) outsideCalendars().updateEvent(event)
   else {
+    takeLatestIds(event)
     syncDb.updateEvent(settleLength(event))
     replace(cachedLists.events, event)
   }
@@ -103,6 +111,7 @@ export async function updateChildEvent(event: EventRecord, originalInstanceTime:
     await outsideCalendars().deleteChildEvent(event, originalInstanceTime)
     await createEvent({ ...event, rule: '' })
   } else {
+    takeLatestIds(event)
     Object.assign(event, { rule: '', duration: '' })
     const child = addException(deepCopy(event), originalInstanceTime, EventStatus.NORMAL)
     syncDb.updateChildEvent(event, originalInstanceTime, child)

@@ -136,6 +136,21 @@ test('changes made while a push is under way are neither lost nor doubled', asyn
   expect(shown().map(({ synced }) => synced)).toEqual([0, 0])
 })
 
+test.each([
+  ['changed', (event: EventRecord) => cache.updateEvent({ ...event, title: 'Brunch' }), ['Brunch']],
+  ['deleted', cache.deleteEvent, []],
+])('an event is %s that the cloud has taken since its dialog was opened', async (_, change, titles) => {
+  const release = holdReply()
+  await cache.createEvent(lunch())
+  await settle()
+  const opened = { ...shown()[0]! }
+  release()
+  await settle()
+  await change(opened)
+  await settle()
+  expect([shown(), inCloud()]).toMatchObject([titles, titles].map((list) => list.map((title) => ({ title }))))
+})
+
 test('a change outlives a failed push and a rebuild of the lists', async () => {
   post.mockRejectedValueOnce('Network Error')
   await cache.createEvent(lunch())
