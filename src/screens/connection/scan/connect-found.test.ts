@@ -60,7 +60,7 @@ function plugIn({ port, host }: StandInPhone) {
   mainProcess.answers['deviceManager/port'] = () => port
   mainProcess.handlers.CONNECT_USB_CALLBACK = ({ params }) => tellPage(`HAS_SCREEN_LOCKED-REPLY--${params}`, false)
   mainProcess.handlers.CONNECT_USB_CALLBACK_GET_IP_ADDRESS = ({ params }) =>
-    tellPage(`GET_IP_ADDRESS-REPLY--${params}`, `inet ${host}/24`)
+    tellPage(`GET_IP_ADDRESS-REPLY--${params}`, new TextEncoder().encode(`inet ${host}/24`))
 }
 
 test('a connected phone moves to its cable, and nobody is asked who has to go for it', async () => {
