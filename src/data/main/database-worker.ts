@@ -2,11 +2,12 @@
  * The thread that holds the SQLite connections: neither a long statement nor another program's lock stops the main
  * process. `database-thread.ts` starts it and sends at most one request at a time for each file.
  */
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import { parentPort } from 'node:worker_threads'
+import { putAside } from '../../base/main/damaged-file.ts'
 import type { DatabaseReply, DatabaseRequest, RunResult, SqlValue } from './database-protocol.ts'
 
 interface Connection {
@@ -69,7 +70,10 @@ function connectionTo(file: string): Connection {
 }
 
 function open(file: string): Connection {
-  mkdirSync(dirname(file), { recursive: true })
+  const folder = dirname(file)
+  // It would keep every database from being opened.
+  if (statSync(folder, { throwIfNoEntry: false })?.isFile()) putAside(folder, 'it is no folder')
+  mkdirSync(folder, { recursive: true })
   // The schemas belong to another program, which doesn't enforce foreign keys.
   return { database: new DatabaseSync(file, { enableForeignKeyConstraints: false }), statements: new Map() }
 }

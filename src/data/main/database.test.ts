@@ -144,10 +144,14 @@ test.each([
   expect(readdirSync(folder).filter((name) => name.startsWith(`${kind}.db.damaged`))).toHaveLength(1 - kept)
 })
 
-test('a file that could not be opened is tried again, and its folder is made', async () => {
+test('a file that could not be opened is tried again, and its folder takes the place of a file', async () => {
   writeFileSync(join(folder, 'later'), 'in the way')
-  const late = new Database(join(folder, 'later', 'x.db'))
-  await expect(late.open()).rejects.toThrow('EEXIST')
+  const late = new Database(join(folder, 'later', 'inner', 'x.db'))
+  await expect(late.open()).rejects.toThrow('ENOTDIR')
   rmSync(join(folder, 'later'))
+  writeFileSync(join(folder, 'later'), 'in the way')
+  const soon = new Database(join(folder, 'later', 'x.db'))
+  expect(await soon.all('SELECT 1 AS one')).toEqual([{ one: 1 }])
+  expect(readdirSync(folder)).toContainEqual(expect.stringMatching(/^later\.damaged-/))
   expect(await late.all('SELECT 1 AS one')).toEqual([{ one: 1 }])
 })
