@@ -62,7 +62,7 @@ test('a dead page is told to the user, and no longer holds the quit back', async
   await program.page.goto('chrome://crash').catch(() => {})
   // On a busy computer the question comes in a browser of its own.
   await until(() => program.shown('dialogs', 0), 'the crash dialog')
-  expect(await program.shown('dialogs', 0, 'buttons')).toEqual(['退出', '重新加载'])
+  expect(await program.shown('dialogs', 0, 'buttons')).toEqual(['Quit', 'Reload'])
   expect(await program.shown('dialogs', 'length'), 'asked once').toBe(1)
   await program.ask(['shown', 'dialogs', 0, 'answer'], 0)
   expect(await program.exited).toBe(0)

@@ -7,11 +7,13 @@ import { writePageLogs } from '@/base/main/logger'
 import { answerProgramFacts } from '@/base/main/program-facts'
 import { getCountryCodeByOsLocaleSet, handleExEnv } from '@/base/main/region'
 import { getSysVersion } from '@/base/main/system-version'
+import { explain } from '@/base/main/texts'
 import { getAppVersion } from '@/base/common/build'
 import { Storage } from '@/base/common/storage'
 import { databasesAtRest } from '@/data/main/database-thread'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
+import { setExplanation } from '@/platform/main/dialogs'
 import { displays } from '@/platform/main/displays'
 import { answerLocalPaths } from '@/platform/main/dropped-files'
 import { serveFiles } from '@/platform/main/files/service'
@@ -52,6 +54,7 @@ const LOCKED_DATABASE_MS = 5000
 export function init(switches: StartSwitches) {
   void removeLeftovers().then(startPrograms)
   registerCrashReporter()
+  setExplanation(explain)
   app.beforeEnd(removeTemporaryPaths)
   app.beforeEnd(databasesAtRest, LOCKED_DATABASE_MS)
   getDeviceId()

@@ -1,10 +1,11 @@
 /** Asks the user about a page that has died or hangs: a new start of the program, or its end. */
+import { textOf } from '@/base/main/texts'
 import { app } from '@/platform/main/app'
 import { showMessage } from '@/platform/main/dialogs'
 import { allWindows, type AppWindow } from '@/platform/main/windows'
 import { openMainWindow } from '../globals'
 
-const BUTTONS = ['退出', '重新加载']
+/** The index of the button that starts the program again. */
 const RELOAD = 1
 
 let isAsking = false
@@ -17,12 +18,16 @@ let isMainPageGone = false
 export async function recoverFromCrash(logPrefix = '', hasRecovered?: AbortSignal) {
   if (isAsking) return
   isAsking = true
-  const message = '抱歉，Quor汀岚坊运行异常，请点击重新加载或退出应用。'
-  const question = { title: 'Quor汀岚坊', message, buttons: BUTTONS, signal: hasRecovered }
-  const button = await showMessage(question).finally(() => (isAsking = false))
+  const button = await ask(hasRecovered).finally(() => (isAsking = false))
   __log.info(`${logPrefix}[render-process-gone] - ${button}`)
   if (button === RELOAD) reloadWindow(logPrefix)
   else if (button !== undefined || isMainPageGone || !openMainWindow()) app.quit()
+}
+
+async function ask(signal?: AbortSignal) {
+  const texts = ['crash-title', 'crash-question', 'crash-quit', 'crash-reload'] as const
+  const [title, message, ...buttons] = await Promise.all(texts.map(textOf))
+  return showMessage({ title: title!, message: message!, buttons, signal })
 }
 
 function reloadWindow(logPrefix: string) {

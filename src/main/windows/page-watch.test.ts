@@ -18,7 +18,7 @@ test('the user is asked about a page that hangs, until it answers, and not about
   const page = Object.assign(new EventEmitter(), { answersWithin, isDestroyed: () => false })
   watchPage({ page } as never as AppWindow)
   page.emit('loaded')
-  await expect.poll(() => shown.dialogs.map(({ buttons }) => buttons)).toEqual([['退出', '重新加载']])
+  await expect.poll(() => shown.dialogs.map(({ buttons }) => buttons)).toEqual([['Quit', 'Reload']])
   expect(answers).toEqual([])
 
   const { resolve } = late

@@ -1,7 +1,7 @@
 /** Makes a folder for the program's data at the very start, and fails with a clear text when nothing can be kept there. */
 import { mkdirSync, mkdtempSync, rmdirSync, statfsSync } from 'node:fs'
 import { join } from 'node:path'
-import { StartFailure } from './start-failure'
+import { UserError } from './user-error'
 
 /** With less, neither the browser nor the program's own store can write anything. */
 const LEAST_SPACE = 1024 * 1024
@@ -16,11 +16,11 @@ export function prepareDataFolder(folder: string) {
     const { code } = cause as NodeJS.ErrnoException
     if (code === 'ENOSPC') throw diskFull(folder)
     const message = `Tolvane can't write to its data folder ${folder} (${code}).`
-    throw new StartFailure(message, 'data-folder-locked', folder, { cause })
+    throw new UserError(message, 'data-folder-locked', folder, { cause })
   }
   const { bavail, bsize } = statfsSync(folder)
   if (bavail * bsize < LEAST_SPACE) throw diskFull(folder)
 }
 
 const diskFull = (folder: string) =>
-  new StartFailure(`The disk with Tolvane's data folder ${folder} is full.`, 'data-disk-full', folder)
+  new UserError(`The disk with Tolvane's data folder ${folder} is full.`, 'data-disk-full', folder)

@@ -30,6 +30,13 @@ export function setMessageWindow(show: MessageWindow) {
   messageWindow = show
 }
 
+let explain = async (error: Error) => error.message
+
+/** Sets the function that puts an error into the user's language. */
+export function setExplanation(other: typeof explain) {
+  explain = other
+}
+
 function closed(reason: Error) {
   globalThis.__log?.info(`A message was not answered: ${reason.message}`)
   return undefined
@@ -67,7 +74,7 @@ function path(question: PathQuestion): Promise<string[] | undefined> | undefined
     (chosen) => (chosen ? [chosen] : undefined),
     (error: Error) => {
       globalThis.__log?.error('No file dialog can be shown: ', error)
-      void showMessage({ title: 'Tolvane', message: error.message, buttons: ['OK'] })
+      void explain(error).then((message) => showMessage({ title: 'Tolvane', message, buttons: ['OK'] }))
       return undefined
     },
   )

@@ -3,6 +3,7 @@ import os from 'node:os'
 import { join } from 'node:path'
 import { runCommand } from './commands'
 import { runPowerShell } from './powershell'
+import { UserError } from './user-error'
 
 export interface PathQuestion {
   kind: 'file' | 'folder' | 'save'
@@ -29,7 +30,7 @@ const DIALOGS: Record<string, (question: PathQuestion) => Promise<string>> = {
         if (code !== 'ENOENT') throw error
       }
     }
-    throw new Error('To choose files and folders, Tolvane needs the program zenity or kdialog. Please install it.')
+    throw new UserError('Neither zenity nor kdialog is installed.', 'file-dialog-missing')
   },
 
   darwin({ kind, title, name = '' }) {

@@ -1,6 +1,7 @@
 /** Looks up installed programs in the Windows registry. */
 import { existsSync } from 'node:fs'
 import { commonLog } from '@/base/common/log'
+import { textOf } from '@/base/main/texts'
 import { runCommand } from '@/platform/main/commands'
 import { showMessage } from '@/platform/main/dialogs'
 
@@ -10,7 +11,8 @@ const UNINSTALL = 'HKLM\\SOFTWARE\\WOW6432Node\\Microsoft\\Windows\\CurrentVersi
 export async function getSoftwarePath(name: string, callback: (iconPath: string) => void): Promise<void> {
   const path = await findIcon(name)
   if (path) callback(path)
-  else await showMessage({ title: '提示', message: '未找到该软件', buttons: ['OK'] })
+  else
+    await showMessage({ title: await textOf('ti-shi'), message: await textOf('software-not-found'), buttons: ['OK'] })
 }
 
 async function findIcon(name: string): Promise<string | undefined> {

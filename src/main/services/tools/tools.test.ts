@@ -89,7 +89,7 @@ test('installed software is found by its exact name', async () => {
   await getSoftwarePath('Foo Bar', (path) => found.push(path))
   expect(found).toEqual([icon])
   const asked = getSoftwarePath('foo bar', (path) => found.push(path))
-  await expect.poll(() => shown.dialogs.map(({ message }) => message)).toEqual(['未找到该软件'])
+  await expect.poll(() => shown.dialogs.map(({ message }) => message)).toEqual(['The software was not found'])
   shown.dialogs[0]!.answer(0)
   await asked
   expect(found).toHaveLength(1)

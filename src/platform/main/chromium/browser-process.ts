@@ -8,7 +8,7 @@ import type { Readable, Writable } from 'node:stream'
 import { endWithThisProgram } from '../commands'
 import { dumpFolder } from '../crash-dumps'
 import { hasDisplay } from '../facts'
-import { StartFailure } from '../start-failure'
+import { UserError } from '../user-error'
 import { DevtoolsPipe } from './devtools-pipe'
 import { BROWSER_MISSING, findBrowser } from './find-browser'
 import { blockSavedSessions, setPreferences } from './preferences'
@@ -65,7 +65,7 @@ const END_LIMIT_MS = 2000
 export function startBrowser(options: BrowserOptions): Browser {
   const { profileFolder, firstPage, width, height, switches, isHidden } = options
   const program = findBrowser()
-  if (!program) throw new StartFailure(BROWSER_MISSING, 'browser-missing')
+  if (!program) throw new UserError(BROWSER_MISSING, 'browser-missing')
   removeStrangeLock(profileFolder)
   setPreferences(profileFolder)
   blockSavedSessions(profileFolder)

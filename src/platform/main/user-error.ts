@@ -1,12 +1,12 @@
 import type home from '@/lang/en_US/home.json'
 
-/** Why the program can't start: a message for the console, and the text that tells the user in their own language. */
-export class StartFailure extends Error {
+/** An error that the user is told about: a message for the console, and the text that explains it in their language. */
+export class UserError extends Error {
   constructor(
     message: string,
     readonly text: keyof typeof home,
     /** For the text's placeholder. */
-    readonly folder = '',
+    readonly detail = '',
     options?: ErrorOptions,
   ) {
     super(message, options)
