@@ -213,7 +213,7 @@ test('the browser asks before it closes a page whose picture is still on its way
   await page.bringToFront()
 })
 
-test('after a login that expires while one writes, one signs in again on the same page, with the same account', async () => {
+test('after a login that expires while one writes, one signs in again on the same page, with the same account, and the note opens that was asked for', async () => {
   async function signInAs(openId: string) {
     await page.locator('.message-box button::-p-text(Sign in)').click()
     const frame = (await (await page.waitForSelector('iframe#login'))!.contentFrame())!
@@ -225,11 +225,16 @@ test('after a login that expires while one writes, one signs in again on the sam
   await openNote(page)
   site.cloud.account.expire()
   await page.keyboard.type('expired')
+  await page.waitForSelector('.message-box')
+  await goTo('/note/editor?guid=far')
+  await page.waitForSelector('.note-editor__cover ::-p-text(Your sign-in has expired)')
   await signInAs('ben')
   await page.waitForSelector('.message-box ::-p-text(another account)')
   expect(JSON.stringify(site.cloud.notes.records.all('notes'))).not.toContain('expired')
   await signInAs('ann')
   await expect.poll(lastNote).toMatchObject({ content: expect.stringContaining('expired') })
+  await (await openNote(page, '?guid=far')).waitForSelector('p::-p-text(far)')
+  await openNote(page, `?guid=${lastNote()!.guid}`)
 })
 
 test('signing out, from any screen, uploads the last words, leads to the web site and keeps one there', async () => {

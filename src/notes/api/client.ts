@@ -58,10 +58,17 @@ export function ask<N extends NoteMethodName, Data extends ArgumentOf<N> | objec
   return noteApiClient.requestBranch<ResultOf<N> | undefined>({ ...route, method: 'POST', data, sync: true, syncName })
 }
 
-/** For callers that must not take a failed read, or an expired login, for an empty answer. */
+/** The login has expired, or the database could not be read, as when another program holds it locked. */
+export class NoAnswer extends Error {
+  constructor() {
+    super('The notes could not be read')
+  }
+}
+
+/** For callers that must not take a failed read for an empty answer. Rejects with `NoAnswer`. */
 export async function answered<T>(request: Promise<T | undefined>): Promise<T> {
   const reply = await request
-  if (reply === undefined) throw new Error('The notes could not be read')
+  if (reply === undefined) throw new NoAnswer()
   return reply
 }
 
