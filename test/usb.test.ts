@@ -1,5 +1,5 @@
 /** Phones at the cable: found by adb, brought up, and connected through the forwarded ports. */
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startAdbServer, type StandInAdbServer } from '../stand-ins/adb'
 import { shows, startAmongStandIns, type World } from './connected-program'
 import { until } from './program'
@@ -9,13 +9,13 @@ let world: World
 
 beforeEach(async () => {
   adb = await startAdbServer()
-  process.env.ANDROID_ADB_SERVER_PORT = String(adb.port)
+  vi.stubEnv('ANDROID_ADB_SERVER_PORT', String(adb.port))
   world = await startAmongStandIns({ signedIn: true })
 })
 afterEach(async () => {
   await world.stop()
   adb.stop()
-  delete process.env.ANDROID_ADB_SERVER_PORT
+  vi.unstubAllEnvs()
 })
 
 const lists = (...rows: string[]) => shows(world.page, '.device-row', rows)

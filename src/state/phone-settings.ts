@@ -5,6 +5,7 @@
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
 import { programFacts } from '@/base/program'
+import { isClipboardShared } from '@/data/common/stored-switches'
 import { useCommonStore } from './common-store'
 
 /** `vireZuzaOn` is given when the notes' sync switch has moved and isn't stored yet. */
@@ -20,10 +21,8 @@ export function getConnectStateFn(
     brower: Storage.getItem('brower') ?? true,
     picture: Storage.getItem('picture') ?? true,
     note_relay: isNoteRelayOn && String(vireZuzaOn) === '1',
-    ...(programFacts().platform === 'win32' && { clipboard_switch: isClipboardOn() }),
+    ...(programFacts().platform === 'win32' && { clipboard_switch: isClipboardShared() }),
   }
   commonLog(`appVue sned success data:${JSON.stringify(config)},note_relay:${isNoteRelayOn},note_sync:${vireZuzaOn}`)
   device.sendMessage(`PC_CONFIG:${JSON.stringify(config)}`)
 }
-
-const isClipboardOn = () => (Storage.getItem('pc_clipboard_switch') ?? 1) === 1

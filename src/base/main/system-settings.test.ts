@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { pretend } from '@/platform/main/facts'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { fakeLogByWeb } from '../common/log'
@@ -17,8 +17,9 @@ let userData = ''
 beforeEach(() => {
   globalThis.__log = fakeLogByWeb()
   setStorageBackend(memoryBackend())
-  process.env.TOLVANE_DATA = mkdtempSync(join(os.tmpdir(), 'tolvane-'))
-  userData = join(process.env.TOLVANE_DATA, 'halvorn')
+  const folder = mkdtempSync(join(os.tmpdir(), 'tolvane-'))
+  vi.stubEnv('TOLVANE_DATA', folder)
+  userData = join(folder, 'halvorn')
   mkdirSync(userData)
   return pretend({ platform: 'win32' })
 })

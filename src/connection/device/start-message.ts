@@ -8,6 +8,7 @@ import { sendTask } from '@/analytics/entry-points'
 import { CONNECT_DATA_ANALYTICS_SINGLE_EVENT } from '@/analytics/events'
 import { maskHostName } from '@/base/common/phone-brand'
 import { Storage } from '@/base/common/storage'
+import { isClipboardShared } from '@/data/common/stored-switches'
 import { MESSAGE_EVENT_TYPE } from '@/protocol/common/frame-kinds'
 import { APP_NAME, APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
@@ -99,22 +100,18 @@ async function beginCoordination(mobileDevice: MobileDevice, appInfo: AnnouncedA
     { appName: APP_NAME.ANYWHERE_CONTROL, port, version: RELAY_VERSION },
     {
       appName: APP_NAME.SUPER_CLIPBOARD,
-      switchEnable: isClipboardShared(mobileDevice),
+      switchEnable: !mobileDevice.isMac && isClipboardShared(),
       port,
       version: RELAY_VERSION,
     },
   )
 }
 
-function isClipboardShared({ isMac }: MobileDevice): boolean {
-  return !isMac && Number(Storage.getItem('pc_clipboard_switch') ?? 1) !== 0
-}
-
 export function sendStartMessage(mobileDevice: MobileDevice) {
   const { device, appInfo, applicationInitData } = mobileDevice
   if (!appInfo.length) return
   const clipboard = appInfo.find(({ appName }) => appName === APP_NAME.SUPER_CLIPBOARD)
-  if (clipboard) clipboard.switchEnable = isClipboardShared(mobileDevice)
+  if (clipboard) clipboard.switchEnable = !mobileDevice.isMac && isClipboardShared()
   const pcInfo = {
     ip: device.pcIp || ConnectionStrategy.getInstance().moduleStatus.pcIp[0] || '',
     pcDeviceId: applicationInitData.pcDeviceId,
@@ -136,7 +133,7 @@ function getPcState(mobileDevice: MobileDevice, payload: string) {
   const deviceType = asked?.device.deviceType ?? mobileDevice.device.deviceType
   const isRunning = deviceType !== DeviceType.PAD && asked?.quorScreenServer.runningStatus !== 'STOPPED'
   return {
-    clipboardSwitchEnable: isClipboardShared(mobileDevice),
+    clipboardSwitchEnable: !mobileDevice.isMac && isClipboardShared(),
     pc_current_biz_info: { quorScreen: { isRunning } },
     pcInfo: { ...mobileDevice.applicationInitData, nickName: getNickName() },
   }

@@ -21,6 +21,9 @@ export function storedSwitch(key: SwitchKey): boolean {
   return typeof value === 'boolean' ? value : WHEN_ABSENT[key]
 }
 
+/** Whether this computer and its phones share one clipboard. Only Windows does. */
+export const isClipboardShared = () => Number(Storage.getItem('pc_clipboard_switch') ?? 1) !== 0
+
 /** The value if it is one of the choices. */
 export const oneOf = <T>(choices: readonly T[], value: unknown) => choices.find((choice) => choice === value)
 

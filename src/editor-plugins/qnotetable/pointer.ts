@@ -3,10 +3,11 @@ import type { Editor, EditorEvent } from 'hugerte'
 import { setCaret } from '../shared/caret'
 import { closest } from '../shared/dom'
 import { delegateEvent, later } from '../shared/events'
+import { throttle } from '../shared/throttle'
 import { CELL, CELL_INPUT, COLUMN_BAR, DOT, PLUS_BUTTON, WRAP } from './class-names'
 import { DotDirection, TableSelectionType, type LineType } from './controls'
 import type { TableController } from './table-controller'
-import { isPrimaryButtonDown, isSameTable, throttle } from './table-dom-helpers'
+import { isPrimaryButtonDown, isSameTable } from './table-dom-helpers'
 
 const { Row, Col } = TableSelectionType
 const MOVE_MS = 100
@@ -33,7 +34,7 @@ export class TablePointer {
       editor,
       CELL,
       'mousemove',
-      throttle((cell: HTMLElement, event: MouseEvent) => this.moveOver(cell, event), MOVE_MS),
+      throttle(editor, MOVE_MS, (cell: HTMLElement, event: MouseEvent) => this.moveOver(cell, event)),
     )
     editor.on('mouseup', () => this.release())
     delegateEvent(editor, PLUS_BUTTON, 'click', (button) => {

@@ -37,16 +37,6 @@ export function tableSize(container: Element): TableSize {
   return { rows: rows.length, cols: rows[0]?.cells.length ?? 0 }
 }
 
-/** A call that comes too soon is dropped, not put off. */
-export function throttle<Args extends unknown[]>(action: (...args: Args) => void, ms: number) {
-  let last = -Infinity
-  return (...args: Args) => {
-    if (performance.now() - last < ms) return
-    last = performance.now()
-    action(...args)
-  }
-}
-
 export function isPrimaryButtonDown({ buttons }: { buttons?: number }): boolean {
   // The old Edge reports no button while one is held.
   if (buttons === undefined || (buttons === 0 && navigator.userAgent.includes('Edge'))) return true

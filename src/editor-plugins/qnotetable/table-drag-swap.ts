@@ -3,11 +3,12 @@ import { clamp } from '@vueuse/core'
 import type { Editor } from 'hugerte'
 import { delegateEvent, later } from '../shared/events'
 import { zoomOf } from '../shared/page-zoom'
+import { throttle } from '../shared/throttle'
 import { ACTIVE, PLUS_BUTTON } from './class-names'
 import { TableSelectionType, type LineType } from './controls'
 import { lineTypeOf } from './pointer'
 import type { TableController } from './table-controller'
-import { boxStyleText, buildElement, isPrimaryButtonDown, rectOf, throttle } from './table-dom-helpers'
+import { boxStyleText, buildElement, isPrimaryButtonDown, rectOf } from './table-dom-helpers'
 import type { TableModel } from './table-model'
 
 const { Row } = TableSelectionType
@@ -48,7 +49,7 @@ export class TableDragSwap {
     )
     this.editor.on(
       'mousemove',
-      throttle((event: MouseEvent) => this.onMouseMove(event), MOVE_MS),
+      throttle(this.editor, MOVE_MS, (event: MouseEvent) => this.onMouseMove(event)),
     )
     this.editor.on('mouseup', () => this.onMouseUp())
   }

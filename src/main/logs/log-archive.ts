@@ -1,12 +1,14 @@
 /** Packs the program's logs into an archive for the feedback service, and removes the archive once it is sent. */
+import { createReadStream, createWriteStream, existsSync } from 'node:fs'
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import { completeFile } from '@/base/main/complete-file'
 import { logRoot } from '@/base/main/logger'
 import { appPaths } from '@/platform/main/app-paths'
+import { zipChunks } from '@/platform/common/zip'
 import { isMac } from '@/platform/main/facts'
 import { filesBelow, isCutOf, handleModuleLog } from './module-logs'
-import { writeZip, type ZipEntry } from './zip-file'
 
 /** The logs of the suite's background services on macOS. */
 const MAC_SERVICE_LOGS = [
@@ -15,8 +17,14 @@ const MAC_SERVICE_LOGS = [
   'com.quor.brolane.ConnService.log',
 ]
 
+interface PackedLog {
+  /** In the archive, with "/" between folders. */
+  name: string
+  path: string
+}
+
 const reportFile = (timeStamp: string) => join(appPaths.userData, `overSizeLogInfo-${timeStamp}.txt`)
-const reportEntry = (timeStamp: string): ZipEntry => ({ name: 'overSizeLogInfo.txt', path: reportFile(timeStamp) })
+const reportEntry = (timeStamp: string): PackedLog => ({ name: 'overSizeLogInfo.txt', path: reportFile(timeStamp) })
 const fullArchive = (timeStamp: string) => join(appPaths.userData, `log-${timeStamp}.zip`)
 const reportArchive = (timeStamp: string) => join(appPaths.userData, `err-log-${timeStamp}.zip`)
 
@@ -82,7 +90,7 @@ export async function removeLogsBut(wanted: string | undefined) {
   }
 }
 
-async function entriesOf(folder: string): Promise<ZipEntry[]> {
+async function entriesOf(folder: string): Promise<PackedLog[]> {
   const files = await filesBelow(folder)
   return files.map(({ path }) => ({
     name: [basename(folder), ...relative(folder, path).split(sep)].join('/'),
@@ -92,4 +100,12 @@ async function entriesOf(folder: string): Promise<ZipEntry[]> {
 
 function checkTimeStamp(timeStamp: string) {
   if (!/^\d{1,20}$/.test(timeStamp)) throw new Error(`no time stamp: ${timeStamp}`)
+}
+
+/** Files that don't exist are left out. */
+async function writeZip(target: string, logs: PackedLog[]) {
+  const entries = logs
+    .filter(({ path }) => existsSync(path))
+    .map(({ name, path }) => ({ name, isCompressed: true, read: () => createReadStream(path) }))
+  await pipeline(zipChunks(entries), createWriteStream(target))
 }

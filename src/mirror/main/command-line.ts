@@ -2,7 +2,7 @@
 import { Storage } from '@/base/common/storage'
 import { isv3flagFn } from '@/base/main/first-mirroring'
 import { PathUtil } from '@/base/main/paths'
-import { storedEncodingMode, storedSwitch } from '@/data/common/stored-switches'
+import { isClipboardShared, storedEncodingMode, storedSwitch } from '@/data/common/stored-switches'
 import { displays } from '@/platform/main/displays'
 import { isMac } from '@/platform/main/facts'
 import type { Bounds } from '@/platform/main/windows'
@@ -16,7 +16,6 @@ const NO_WINDOW_HANDLE = 0
 const bit = (isOn: boolean) => (isOn ? 1 : 0)
 
 export function mirrorArguments(appHashId: string, params: MirrorLaunchParams, bounds?: Bounds): string[] {
-  const isClipboardShared = !isMac() && Number(Storage.getItem('pc_clipboard_switch') ?? 1) !== 0
   return [
     params.ip,
     params.port,
@@ -31,7 +30,7 @@ export function mirrorArguments(appHashId: string, params: MirrorLaunchParams, b
     appHashId,
     params.mirrorScreenPort,
     params.appMobileDeviceId,
-    `pc_clipboard_switch:${bit(isClipboardShared)}`,
+    `pc_clipboard_switch:${bit(!isMac() && isClipboardShared())}`,
     params.product,
     `widthPixels:${params.widthPixels}`,
     `heightPixels:${params.heightPixels}`,

@@ -7,7 +7,10 @@ const LARGEST_ARCHIVE = 2 ** 32 - 1
 const STEP_BYTES = 128 * 1024
 
 export interface ZipEntry {
+  /** With "/" between folders. */
   name: string
+  /** For text. Pictures, videos and office documents are compressed already. */
+  isCompressed?: boolean
   read(): AsyncIterable<Uint8Array>
 }
 
@@ -20,9 +23,8 @@ export async function* zipChunks(entries: ZipEntry[]): AsyncGenerator<Uint8Array
     if (size > LARGEST_ARCHIVE) throw new Error('An archive holds 4 GB at most')
     ready.push(chunk)
   })
-  for (const { name, read } of entries) {
-    // Pictures, videos and office documents are compressed already.
-    const entry = new ZipDeflate(name, { level: 0 })
+  for (const { name, isCompressed, read } of entries) {
+    const entry = new ZipDeflate(name, { level: isCompressed ? 1 : 0 })
     zip.add(entry)
     for await (const chunk of read()) {
       for (let at = 0; at < chunk.length; at += STEP_BYTES) {

@@ -32,12 +32,11 @@ beforeAll(async () => {
   hub.setWebContent(mainWindow.page)
   server.CreateHttpServer()
   await once(server.m_Server!, 'listening')
-  process.env.TOLVANE_HELPER_STAND_IN = fileURLToPath(
-    new URL('../../../../stand-ins/helper-program.ts', import.meta.url),
-  )
-  process.env.TOLVANE_HELPER_PORT = String((server.m_Server!.address() as AddressInfo).port)
 })
 beforeEach(() => {
+  const standIn = new URL('../../../../stand-ins/helper-program.ts', import.meta.url)
+  vi.stubEnv('TOLVANE_HELPER_STAND_IN', fileURLToPath(standIn))
+  vi.stubEnv('TOLVANE_HELPER_PORT', String((server.m_Server!.address() as AddressInfo).port))
   packets = []
 })
 afterAll(async () => {
@@ -72,7 +71,6 @@ test('every helper registers under the id it was started for, whatever a phone c
 
 test('a program that is not installed never counts as running', async () => {
   vi.stubEnv('TOLVANE_HELPER_STAND_IN', '')
-  onTestFinished(() => void vi.unstubAllEnvs())
   // As a packet from the page comes: from an event, after which Node reports the failed start before any promise goes on.
   setImmediate(() => open(AppProcessName.XDFS_SERVER, 'missing'))
   await expect.poll(() => heard('missing').map(({ payload }) => payload)).toEqual([false, 'Process launch failed'])
