@@ -182,7 +182,7 @@ function cachePulled(list: StoredRecord[], kind: RecordKind, { addList, updateLi
   for (const pulled of [...addList, ...updateList].filter(isKind(kind))) {
     const record = fromCloud<EventRecord>(pulled)
     // Until its new name is uploaded, the events in the cloud have the calendar's old one.
-    if (kind === 'event') linkEvent(record, cachedLists.calendars) ?? linkEvent(record, cloudCalendars())
+    if (kind === 'event' && !linkEvent(record, cachedLists.calendars)) linkEvent(record, cloudCalendars())
     const at = places.get(String(pulled.guid))
     if (at === undefined) places.set(String(pulled.guid), list.push(record) - 1)
     else if (!list[at]!.synced) list[at] = record
