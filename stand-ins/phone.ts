@@ -203,7 +203,7 @@ export class StandInPhone {
 function becomeAnother({ facts }: StandInPhone, host: string) {
   const number = host.split('.').at(-1)!
   facts.mobileDeviceId += `-at-${number}`
-  facts.properties['ro.serialno'] += number
+  facts.properties['ro.serialno'] = facts.properties['ro.serialno']!.replace(/1$/, number)
   const phoneBleId = number.padStart(4, '0')
   Object.assign(facts.baseInfo, { phoneBleId, bleId: `02:00:00:00:01:${number}`, vaid: `vaid-${facts.mobileDeviceId}` })
 }

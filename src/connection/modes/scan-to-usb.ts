@@ -64,29 +64,32 @@ export class ScanToUSB {
     return true
   }
 
-  /**
-   * After the cable is pulled, resumes the network connection that USB had replaced. Whatever else is being connected
-   * comes first. False when the device is still away at the end.
-   */
+  /** After the cable is pulled, resumes the network connection that USB had replaced. */
   async ReConnectByScanInfo(left: DeviceRecord): Promise<boolean> {
     if (left.connectFlag !== CONNECT_MODE.USB || !left.currentUsbIsSwitchByScanFlag) return false
-    for (;;) {
-      await untilFree()
-      // The cable may be back by now, or another device in the place that was free.
-      if (MobileDeviceManager.getMobileDeviceById(left.mobileDeviceId)) return true
-      if (!MobileDeviceManager.hasRoom()) return false
-      try {
-        await returnToNetwork(left)
-        return true
-      } catch (error) {
-        log('ReConnectByScanInfo', errorText(error))
-        if (isOvertaken(error)) continue
-        // If the cable was out for a moment only, the phone reconnects through it anyway.
-        if (!lookUp('deviceManager/attachedSince', left.adb_serial_id ?? '')) {
-          $message.error(t('home.switch-failed-connect-again'))
-        }
-        return false
-      }
+    return returnToNetwork({ ...left.scanDeviceInfo, mirrorScreenPort: left.mirrorScreenPort }, left.adb_serial_id)
+  }
+}
+
+/**
+ * Connects a device over the network as before, once its cable is out. Whatever else is being connected comes first.
+ * False when the device is still away at the end.
+ */
+export async function returnToNetwork(before: DeviceRecord, serial = ''): Promise<boolean> {
+  for (;;) {
+    await untilFree()
+    // The cable may be back by now, or another device in the place that was free.
+    if (MobileDeviceManager.getMobileDeviceById(before.mobileDeviceId)) return true
+    if (!MobileDeviceManager.hasRoom()) return false
+    try {
+      await connectAsBefore(before)
+      return true
+    } catch (error) {
+      log('returnToNetwork', errorText(error))
+      if (isOvertaken(error)) continue
+      // If the cable was out for a moment only, the phone reconnects through it anyway.
+      if (!lookUp('deviceManager/attachedSince', serial)) $message.error(t('home.switch-failed-connect-again'))
+      return false
     }
   }
 }
@@ -94,13 +97,13 @@ export class ScanToUSB {
 const isOvertaken = (error: unknown) =>
   error instanceof ConnectionErrorFO && error.code === ConnectionErrorCodeFO.AlreadyCancelConnect
 
-async function returnToNetwork({ scanDeviceInfo, mirrorScreenPort }: DeviceRecord) {
+async function connectAsBefore(before: DeviceRecord) {
   const connectionId = createConnectionId()
   const mobileDevice = new MobileDevice(connectionId)
   // Not the store's `phoneReadytoConnect`: that is the device that was connected last, perhaps another one.
-  mobileDevice.device = { ...deepCopy(scanDeviceInfo), mirrorScreenPort, currentScanIsSwitchByUsbFlag: true }
+  mobileDevice.device = { ...deepCopy(before), currentScanIsSwitchByUsbFlag: true }
   ConnectionStore.phoneReadytoConnect(mobileDevice.device)
-  const ip = scanDeviceInfo?.ip ?? ''
+  const { ip = '' } = before
   await WebsocketManager.getInstance().connect_device2({
     connectionId,
     token: settings.switchToScanToken,

@@ -147,6 +147,16 @@ test('of two phones in the network, only the one that has come to the cable move
   await other.close()
 })
 
+test('a phone whose cable was in for a moment only goes back to the network', async () => {
+  await connectOverNetwork(phone)
+  phone.behaviour.delay = 100
+  plugIn(phone)
+  await vi.waitFor(() => expect(phone.requests).toHaveLength(1))
+  pullOut(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'SCAN']]))
+  expect(isPrompted()).toBe(false)
+})
+
 test('another phone than the connected one is connected beside it', async () => {
   await connectOverNetwork(phone)
   const other = await startPhone({ host: '127.0.0.22', port: phone.port, facts: { mobileDeviceId: 'other' } })

@@ -6,6 +6,7 @@ import { sleep } from '@/base/common/sleep'
 import { $message } from '@/ui-kit/feedback/message'
 import { deepCopy } from '@/base/deep-copy'
 import { t } from '@/base/texts'
+import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
@@ -14,7 +15,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
 import { untilFree } from '../modes/attempt'
-import { ScanToUSB } from '../modes/scan-to-usb'
+import { returnToNetwork, ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
 
 /** The interval at which the connected devices are checked, in ms. */
@@ -24,6 +25,8 @@ const LOOKS_FOR_COMING = 20
 const THIS_COMPUTER = '127.0.0.1'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'switchToUsb')
+
+const isAttached = ({ id }: AdbDeviceEntry) => Boolean(lookUp('deviceManager/attachedSince', id))
 
 /** The connected device at the other end of this very cable. */
 export const connectedByCable = ({ id }: AdbDeviceEntry): MobileDevice | undefined =>
@@ -38,13 +41,12 @@ export const isOverNetwork = ({ device }: MobileDevice) =>
 export async function moveToCable(entry: AdbDeviceEntry): Promise<boolean> {
   const overNetwork = MobileDeviceManager.getAllDevices().filter(isOverNetwork)
   const same = await ScanToUSB.getInstance().findSameDevice(entry, overNetwork)
-  if (same) await samePhoneToUsb(same, entry)
-  return same !== null
-}
-
-export async function samePhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
-  const usb = UsbMode.getInstance()
-  await switchOver(connected, entry, THIS_COMPUTER, () => usb.usb_connect_device(entry, { isSilent: true }))
+  if (!same) return false
+  const connect = () => UsbMode.getInstance().usb_connect_device(entry, { isSilent: true })
+  const isThere = await switchOver(same, entry, THIS_COMPUTER, connect)
+  // The cable was in for a moment only.
+  if (!isThere && !isAttached(entry)) await returnToNetwork(same.device, entry.id)
+  return true
 }
 
 /** The connect service has brought the phone up already. */
@@ -63,6 +65,8 @@ async function switchOver(
   connect: () => Promise<unknown>,
 ): Promise<boolean> {
   const { device } = connected
+  // The connect service also finds devices that adb doesn't see.
+  const isSeenByAdb = isAttached(entry)
   // adb reports attached devices repeatedly, also during a switch.
   if (device.inSwitchingScanToUsb || ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) return true
   log(`${device.deviceType} ${device.ip} -> ${entry.id}`)
@@ -73,7 +77,7 @@ async function switchOver(
   await untilFree()
   await connect()
   device.inSwitchingScanToUsb = false
-  const moved = (await untilConnected(entry))?.device
+  const moved = (await untilConnected(entry, () => isSeenByAdb && !isAttached(entry)))?.device
   if (!moved) {
     log('wait usb mobileDevice connected failed ')
     return false
@@ -92,7 +96,9 @@ async function switchOver(
   return true
 }
 
-async function untilConnected(entry: AdbDeviceEntry): Promise<MobileDevice | undefined> {
-  for (let look = 0; look < LOOKS_FOR_COMING && !connectedByCable(entry); look++) await sleep(SWITCH_TIMES.coming)
+async function untilConnected(entry: AdbDeviceEntry, isPulledOut: () => boolean): Promise<MobileDevice | undefined> {
+  for (let look = 0; look < LOOKS_FOR_COMING && !connectedByCable(entry) && !isPulledOut(); look++) {
+    await sleep(SWITCH_TIMES.coming)
+  }
   return connectedByCable(entry)
 }
