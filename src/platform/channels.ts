@@ -17,7 +17,7 @@ export interface ShellLink {
   known?: string
 }
 
-type Heard = (...args: unknown[]) => void
+type AnyListener = (...args: unknown[]) => void
 
 /** The main process drops a message of 256 MB, and a character may take six bytes on the way. */
 const LONGEST_REQUEST = 40_000_000
@@ -29,7 +29,7 @@ const LONGEST_REQUEST = 40_000_000
 const WAIT_MS = 30_000
 
 /** A channel stays here when its last listener has gone: from then on its messages are dropped. */
-const listeners = new Map<string, Set<Heard>>()
+const listeners = new Map<string, Set<AnyListener>>()
 let unheard: { channel: string; args: unknown[]; since: number }[] = []
 const pending = new Map<number, { resolve: (value: unknown) => void; reject: (error: unknown) => void }>()
 let lastRequest = 0
@@ -62,7 +62,7 @@ export function invoke<C extends keyof ToMain>(channel: C, ...args: Args<ToMain[
 
 /** Listens until the returned function is called. */
 export function on<C extends keyof ToPage>(channel: C, listener: Listener<ToPage[C]>): () => void {
-  const heard = listener as unknown as Heard
+  const heard = listener as unknown as AnyListener
   const all = listeners.get(channel) ?? new Set()
   // Later, so that messages of several channels arrive in the order in which they were sent.
   if (!listeners.has(channel) && unheard.length) queueMicrotask(deliverUnheard)

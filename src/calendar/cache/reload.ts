@@ -8,7 +8,11 @@ import { hasCloudId } from '../common/records'
 import { callDao, whenWorthRetrying } from '../database'
 
 /** Undefined when the database gives no answer. */
-export const readAllEvents = () => readEventsInParts((query) => callDao('queryEvents', query))
+export const readAllEvents = () =>
+  readEventsInParts({
+    parts: () => callDao('queryEventParts'),
+    packed: (part) => callDao('queryPackedEvents', part),
+  })
 
 /** A list for which the database gives no answer stays as it is. Tells whether both have been read. */
 export async function pullDataToLocal(): Promise<boolean> {

@@ -33,8 +33,10 @@ export interface CalendarOperations {
   /** Always answers the notes' calendar, or an empty object. */
   queryCalendarByAccountName(accountName?: string): CalendarRecord
   queryColors(accountName?: string): PaletteEntry[]
-  /** All events as objects; with "parts" how they are best divided; with one such part its events, packed. */
-  queryEvents(query?: 'parts' | EventsPart): EventRecord[] | EventsPart[] | string
+  queryEvents(): EventRecord[]
+  /** How all events are best divided, and one part's events as JSON; see `packed-events.ts`. */
+  queryEventParts(): EventsPart[]
+  queryPackedEvents(part: EventsPart): string
   queryEventsByIds(ids: RecordId[]): EventRow[]
   getCalendarEvents(): EventRow[]
   getEventsByCalendarId(calendarId: RecordId): EventRow[]

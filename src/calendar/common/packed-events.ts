@@ -27,20 +27,20 @@ function unpack(values: unknown[]): EventRecord {
   return event as unknown as EventRecord
 }
 
-/** Runs the operation `queryEvents`. */
-type Ask = (query: 'parts' | EventsPart) => Promise<unknown>
+interface EventSource {
+  parts(): Promise<EventsPart[] | undefined>
+  packed(part: EventsPart): Promise<string | undefined>
+}
 
 /**
  * Asks for all parts at once, so that the database packs one while the page unpacks another. Undefined when any of them
  * gets no answer.
  */
-export async function readEventsInParts(ask: Ask): Promise<EventRecord[] | undefined> {
-  const parts = (await ask('parts')) as EventsPart[] | undefined
-  const lists = parts && (await Promise.all(parts.map((part) => readPart(ask, part))))
-  return lists?.every((list) => list !== undefined) ? lists.flat() : undefined
-}
-
-async function readPart(ask: Ask, part: EventsPart): Promise<EventRecord[] | undefined> {
-  const packed = await ask(part)
-  return typeof packed === 'string' ? (JSON.parse(packed) as unknown[][]).map(unpack) : undefined
+export async function readEventsInParts({ parts, packed }: EventSource): Promise<EventRecord[] | undefined> {
+  const readPart = async (part: EventsPart) => {
+    const text = await packed(part)
+    return text === undefined ? undefined : (JSON.parse(text) as unknown[][]).map(unpack)
+  }
+  const lists = await Promise.all((await parts())?.map(readPart) ?? [undefined])
+  return lists.every((list) => list !== undefined) ? lists.flat() : undefined
 }

@@ -131,12 +131,13 @@ describe('with the database', () => {
     file.exec(`WITH RECURSIVE event(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM event LIMIT ${EVENTS_AT_ONCE})
       INSERT INTO Events (calendar_id, dtStart) SELECT 1, n FROM event`)
     service.deleteEvent(await add())
-    const events = await readEventsInParts((query) => call('queryEvents', query))
+    const parts = () => call('queryEventParts')
+    const packed = (part: EventsPart) => call('queryPackedEvents', part)
+    const events = await readEventsInParts({ parts, packed })
     expect(events).toHaveLength(EVENTS_AT_ONCE + 1)
     expect(events).toEqual(await call('queryEvents'))
-    const loseOnePart = async (query: 'parts' | EventsPart) =>
-      query === 'parts' || query.firstId === events![0]!._id ? call('queryEvents', query) : undefined
-    expect(await readEventsInParts(loseOnePart)).toBeUndefined()
+    const firstOnly = async (part: EventsPart) => (part.firstId === events![0]!._id ? packed(part) : undefined)
+    expect(await readEventsInParts({ parts, packed: firstOnly })).toBeUndefined()
   })
 
   test('the range reads find the occurrences that another program has stored, all-day ones first', async () => {

@@ -52,11 +52,10 @@ export function queries(db: CalendarDatabase) {
     queryColors: (accountName) =>
       db.allWithParams('SELECT * FROM Colors WHERE account_name = ?', [accountName || Account.LOCAL]),
 
-    async queryEvents(query) {
-      if (!query) return db.all<EventRecord>(EVENTS)
-      if (query === 'parts') return db.all<EventsPart>(EVENT_PARTS)
-      return (await db.get<{ packed: string }>(PACKED_EVENTS, [query.firstId, query.lastId]))!.packed
-    },
+    queryEvents: () => db.all<EventRecord>(EVENTS),
+    queryEventParts: () => db.all<EventsPart>(EVENT_PARTS),
+    queryPackedEvents: async ({ firstId, lastId }) =>
+      (await db.get<{ packed: string }>(PACKED_EVENTS, [firstId, lastId]))!.packed,
     queryEventsByIds: (ids) =>
       db.allWithParams(
         `SELECT e.*, ${GUID}, e.calendar_id AS calendarId FROM Events e ${JOIN_SYNC} WHERE e._id ${IN_LIST}`,

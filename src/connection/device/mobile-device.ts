@@ -189,11 +189,11 @@ export class MobileDevice {
 
   /** Restarts the timer that notices a silent phone. */
   initHeartBeatTimeoutHandlerTimer() {
-    this.stopWaitingForSigns()
+    this.stopSilenceTimer()
     this.heartBeatTimeoutHandlerTimer = setTimeout(() => this.checkSilentPhone(), this.times.silence)
   }
 
-  private stopWaitingForSigns() {
+  private stopSilenceTimer() {
     clearTimeout(this.heartBeatTimeoutHandlerTimer ?? undefined)
     this.heartBeatTimeoutHandlerTimer = null
   }
@@ -348,7 +348,7 @@ export class MobileDevice {
     this.ws = null
     this.refuse?.('ws close')
     this.refuse = undefined
-    this.stopWaitingForSigns()
+    this.stopSilenceTimer()
     clearTimeout(this.openingTimer)
     clearTimeout(this.firstFramesTimer)
     clearTimeout(this.closingTimer)

@@ -83,15 +83,15 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   const onlyOne = ofSameType.length === 1 ? ofSameType[0] : undefined
   // The attempt has begun, so no other device can take the place that becomes free.
   await replaceDevice(request.replaced === undefined ? onlyOne : request.replaced)
-  if (signal.aborted) return nobodyWaits()
+  if (signal.aborted) return alreadyCancelled()
   let answer: ServiceAnswer | undefined
   noteTime(mode, 'node0')
   try {
     answer = await mode.link(record.connectionId)
     noteTime(mode, 'node1')
-    if (signal.aborted) return nobodyWaits()
+    if (signal.aborted) return alreadyCancelled()
   } catch (error) {
-    if (signal.aborted) return nobodyWaits()
+    if (signal.aborted) return alreadyCancelled()
     log(`request failed: ${errorText(error)}`)
     void ConnectionModal.show_phone_conncect_failed({ deviceType }, record, mode.unreachable, isSilenceConnect)
     return fail(record, UnkonwError)
@@ -111,7 +111,7 @@ function otherIsRunning() {
   return new ConnectionErrorFO(OtherDeviceConnecting)
 }
 
-function nobodyWaits() {
+function alreadyCancelled() {
   log('connect nothingness')
   return new ConnectionErrorFO(AlreadyCancelConnect)
 }

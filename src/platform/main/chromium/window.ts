@@ -71,7 +71,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
   /** The bounds of the content, without the system's frame. */
   private bounds: Bounds
   /** Changes not yet sent to the system. They are only sent while the window is visible and in its normal state. */
-  private untold = { place: true, size: true }
+  private pendingBounds = { place: true, size: true }
   /** True until the window is given a position or its frame size is known. */
   private staysCentred: boolean
   private isFrameKnown = false
@@ -127,7 +127,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     const place = browser.send('Browser.getWindowForTarget', { targetId })
     const [{ windowId }] = await Promise.all([place, this.coverScript])
     this.system = new SystemWindow(browser, windowId)
-    this.tellBounds(true)
+    this.sendBounds(true)
     if (!this.shown) this.tellState('minimized')
     // It was destroyed while the browser was opening it.
     if (this.isClosed) this.closeTarget()
@@ -137,13 +137,16 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.system?.tell({ windowState })
   }
 
-  private tellBounds(canFollow = this.shown && this.state === 'normal') {
-    if (!this.system || !canFollow || !(this.untold.place || this.untold.size)) return
+  private sendBounds(canFollow = this.shown && this.state === 'normal') {
+    if (!this.system || !canFollow || !(this.pendingBounds.place || this.pendingBounds.size)) return
     const size = this.outerSize()
     if (this.staysCentred) Object.assign(this.bounds, centred(size, this.room()))
     const place = { left: Math.round(this.bounds.x), top: Math.round(this.bounds.y) }
-    this.system.tell({ ...((this.untold.place || this.staysCentred) && place), ...(this.untold.size && size) })
-    this.untold = { place: false, size: false }
+    this.system.tell({
+      ...((this.pendingBounds.place || this.staysCentred) && place),
+      ...(this.pendingBounds.size && size),
+    })
+    this.pendingBounds = { place: false, size: false }
   }
 
   private outerSize(): Size {
@@ -180,10 +183,10 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
       this.state = windowState
       this.emit('show')
     }
-    const hadWishes = this.untold.place || this.untold.size
+    const hadPending = this.pendingBounds.place || this.pendingBounds.size
     this.enter(windowState)
-    this.tellBounds()
-    if (windowState === 'normal' && !hadWishes) this.followBounds({ x, y, width, height }, content)
+    this.sendBounds()
+    if (windowState === 'normal' && !hadPending) this.followBounds({ x, y, width, height }, content)
   }
 
   private followBounds(outer: Bounds, content: Size | undefined) {
@@ -194,8 +197,8 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.isFrameKnown = true
     this.place({ ...this.bounds, x: outer.x, y: outer.y, ...(!keepsSize && content) })
     const { width, height } = this.outerSize()
-    this.untold.size = keepsSize && (width !== outer.width || height !== outer.height)
-    this.tellBounds()
+    this.pendingBounds.size = keepsSize && (width !== outer.width || height !== outer.height)
+    this.sendBounds()
     this.staysCentred = false
   }
 
@@ -206,7 +209,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     // Minimising a maximised window doesn't end that state: the window comes back maximised.
     if (left && state !== 'minimized') this.emit(left)
     if (entered) this.emit(entered)
-    this.tellBounds()
+    this.sendBounds()
   }
 
   private place(bounds: Bounds) {
@@ -233,7 +236,7 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     this.tellState(state)
     this.emit('show')
     this.enter(state)
-    this.tellBounds()
+    this.sendBounds()
     if (this.looks.alwaysOnTop) this.moveTop()
   }
 
@@ -298,12 +301,12 @@ export class ChromiumWindow extends EventEmitter<WindowEvents> implements AppWin
     if (wanted.width !== undefined) wanted.width = Math.max(wanted.width, minimumSize.width)
     if (wanted.height !== undefined) wanted.height = Math.max(wanted.height, minimumSize.height)
     if (wanted.x !== undefined || wanted.y !== undefined) {
-      this.untold.place = true
+      this.pendingBounds.place = true
       this.staysCentred = false
     }
-    if (wanted.width !== undefined || wanted.height !== undefined) this.untold.size = true
+    if (wanted.width !== undefined || wanted.height !== undefined) this.pendingBounds.size = true
     this.place({ ...this.bounds, ...wanted })
-    this.tellBounds()
+    this.sendBounds()
   }
 
   getContentSize(): Size {
