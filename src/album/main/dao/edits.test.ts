@@ -344,6 +344,14 @@ test('a split whose file has just arrived outlasts a kill', async () => {
   expectRowsAndFilesToAgree()
 })
 
+test('a split whose digest the database refuses leaves no file', async () => {
+  const { insertData } = await dao.saveGroups({ isSaveAll: false, list: [row(3)], firstItem: row(3) })
+  database.exec(`CREATE TRIGGER refusal BEFORE UPDATE OF md5 ON AlbumFront BEGIN SELECT RAISE(FAIL, 'full'); END`)
+  onTestFinished(() => database.exec('DROP TRIGGER refusal'))
+  expect(await call('saveGroups', { insertData })).toMatchObject([{ undoneIds: expect.arrayContaining([9]) }])
+  expect(existsSync(insertData[0]!.originUrl!)).toBe(false)
+})
+
 test('a shot whose single file fails stays in its group, with those that nobody chose', async () => {
   const { insertData } = await dao.saveGroups({ isSaveAll: false, list: [row(3), row(4)], firstItem: row(3) })
   block(insertData[1]!)

@@ -174,10 +174,10 @@ async function copyWithoutGroup(database: AlbumDatabase, item: AlbumRow, source:
   await completeFile(to, async (temporary) => {
     await disk.copy(from, temporary)
     await clearGroupId(temporary)
+    // By its digest the next start recognises a file that has arrived just before a kill.
+    await storeDigest(database, item, await disk.md5(temporary), source)
     await refuseToReplace(database, item, { from: temporary, to })
   })
-  // The page stores this as well, unless it is closed before it gets to it.
-  await storeDigest(database, item, await disk.md5(to), source)
 }
 
 function storeDigest(database: AlbumDatabase, item: AlbumRow, md5: string, { _id: oldId }: AlbumRow) {
