@@ -187,7 +187,11 @@ export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: strin
 function rememberUnanswered({ createSync, updateSync }: CombinedUpload) {
   for (const form of [...(createSync?.notes ?? []), ...(updateSync?.notes ?? [])]) {
     const note = localData.findNote(form.guid)
-    if (note) note.unanswered = [...(note.unanswered ?? []), { ...form, content: uploadedContent(form, note) }]
+    if (!note) continue
+    const sent = { ...form, content: uploadedContent(form, note) }
+    // The same text may go up again and again.
+    const others = note.unanswered?.filter((earlier) => differs(earlier, sent, NOTE_FIELDS)) ?? []
+    note.unanswered = [...others, sent]
   }
 }
 
