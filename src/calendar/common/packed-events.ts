@@ -37,10 +37,11 @@ interface EventSource {
  * gets no answer.
  */
 export async function readEventsInParts({ parts, packed }: EventSource): Promise<EventRecord[] | undefined> {
+  const all = await parts()
   const readPart = async (part: EventsPart) => {
     const text = await packed(part)
     return text === undefined ? undefined : (JSON.parse(text) as unknown[][]).map(unpack)
   }
-  const lists = await Promise.all((await parts())?.map(readPart) ?? [undefined])
-  return lists.every((list) => list !== undefined) ? lists.flat() : undefined
+  const lists = all && (await Promise.all(all.map(readPart)))
+  return lists?.every((list) => list !== undefined) ? lists.flat() : undefined
 }
