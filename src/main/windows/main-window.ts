@@ -53,9 +53,11 @@ export async function createWindow() {
     if (isMac()) checkAllServiceStatus()
   })
   window.page.on('load-failed', async () => {
-    await recoverFromCrash('[load failed]')
-    // The user has closed the question.
-    await window.page.load(address)
+    const arrival = new AbortController()
+    window.page.once('loaded', () => arrival.abort())
+    await recoverFromCrash('[load failed]', arrival.signal)
+    // The user has closed the question. A page that has come late after all stays as it is.
+    if (!arrival.signal.aborted) await window.page.load(address)
   })
   await window.page.load(address)
 }

@@ -6,8 +6,10 @@ import { memoryBackend, setStorageBackend, Storage } from '@/base/common/storage
 import { addBridges, initBridgeListener } from '@/base/main/bridge'
 import { app } from '@/platform/main/app'
 import { deliver } from '@/platform/main/channels'
+import type { ChromiumWindow } from '@/platform/main/chromium/window'
 import { pretend } from '@/platform/main/facts'
 import { power } from '@/platform/main/power'
+import { shown } from '@/platform/main/shown'
 import { openWindowsWithoutBrowser } from '@/platform/testing/main/windows'
 import { openWindow, type AppWindow } from '@/platform/main/windows'
 import { macWindowOperations } from '../bridge/mac-window-operations'
@@ -82,6 +84,17 @@ test.each([
 ])('%s maximises, and then gives the size back', (method, data) => {
   expect([call(method, data), call('getMainWindowISMaximize')]).toEqual([{ isMax: true }, { isMax: true }])
   expect([call(method, data), main.getContentSize()]).toEqual([{ isMax: false }, { width: 872, height: 800 }])
+})
+
+test('a page that comes late takes the question about it away, and is not loaded again', async () => {
+  const { page } = main as ChromiumWindow
+  const load = vi.spyOn(page, 'load')
+  page.emit('load-failed', -1, 'too slow')
+  await vi.waitFor(() => expect(shown.dialogs).toHaveLength(1))
+  page.emit('loaded')
+  await vi.waitFor(() => expect(shown.dialogs).toEqual([]))
+  await vi.advanceTimersByTimeAsync(1)
+  expect(load).not.toHaveBeenCalled()
 })
 
 test('the login window and the main window take turns, and a missing window is an error', async () => {

@@ -108,6 +108,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (this.loading) return
       // Replace the browser's crash page with a blank one, from which a dialog can be opened.
       this.recovery = session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
+      // Its address would be the window's title.
+      this.run(`document.title = 'Tolvane'`)
       this.emit('gone', 'crashed')
     })
     const steps = [

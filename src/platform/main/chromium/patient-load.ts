@@ -9,7 +9,10 @@ import type { DevtoolsSession } from './devtools-pipe'
 const SILENCES_MS = [10_000, 20_000, 30_000]
 const STOP_MS = 1000
 
-/** `ready` settles when the page's scripts have run. Rejects when the last try has failed, or the window has closed. */
+/**
+ * `ready` settles when the page's scripts have run. Rejects when the window has closed, and when the last try takes too
+ * long. That one goes on, and may still succeed.
+ */
 export async function loadPatiently(
   session: DevtoolsSession,
   url: string,
@@ -36,15 +39,15 @@ export async function loadPatiently(
     return (await session.send('Page.navigate', { url })).errorText
   }
 
-  for (const limit of silencesMs) {
+  for (const [tries, limit] of silencesMs.entries()) {
+    // The browser holds commands back while a page loads, and the next try may depend on them.
+    if (tries) await Promise.race([session.send('Page.stopLoading').catch(() => {}), wait(STOP_MS)])
     noteSign()
     const crash = new Promise<string>((resolve) => (onCrash = () => resolve('its process has died')))
     const refusal = navigate().then(async (errorText) => errorText || ready)
     const problem = await Promise.race([ready, refusal, crash, silence(limit)])
     if (!problem) return
     globalThis.__log?.error(`${url} has not loaded: ${problem}`)
-    // The browser holds commands back while a page loads, and the next try may depend on them.
-    await Promise.race([session.send('Page.stopLoading').catch(() => {}), wait(STOP_MS)])
   }
   throw new Error(`${url} can't be loaded`)
 }
