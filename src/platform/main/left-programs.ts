@@ -2,7 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { onProgramsChanged, runCommand } from './commands'
 import { runPowerShell } from './powershell'
-import { openRunNote } from './run-note'
+import { openRunJournal } from './run-journal'
 
 /** Most notice by themselves that this program is gone, and exit cleanly within this time. */
 const GRACE_MS = 1000
@@ -14,7 +14,7 @@ interface LeftProgram {
 
 /** Called once, before any program is started. */
 export async function endLeftPrograms() {
-  const { left, write } = openRunNote<LeftProgram>('running-programs')
+  const { left, write } = openRunJournal<LeftProgram>('running-programs')
   onProgramsChanged((running) => write([...running].map(([{ pid = 0 }, { mark }]) => ({ pid, mark }))))
   if (left.length) await wait(GRACE_MS)
   for (const { pid, mark } of left) {

@@ -5,7 +5,7 @@
 import { randomUUID } from 'node:crypto'
 import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { openRunNote } from './run-note'
+import { openRunJournal } from './run-journal'
 
 export interface TemporaryPath {
   path: string
@@ -14,7 +14,7 @@ export interface TemporaryPath {
 }
 
 const inUse = new Map<string, TemporaryPath>()
-let noteUse = (_paths: string[]) => {}
+let recordUse = (_paths: string[]) => {}
 
 /** `stopUse` stops whatever still writes there, before the path is removed. */
 export function temporaryPath(folder: string, stopUse: () => Promise<unknown> = async () => {}): TemporaryPath {
@@ -25,11 +25,11 @@ export function temporaryPath(folder: string, stopUse: () => Promise<unknown> = 
       await stopUse()
       await removeAll(path)
       inUse.delete(path)
-      noteUse([...inUse.keys()])
+      recordUse([...inUse.keys()])
     },
   }
   inUse.set(path, temporary)
-  noteUse([...inUse.keys()])
+  recordUse([...inUse.keys()])
   return temporary
 }
 
@@ -51,10 +51,10 @@ export async function removeTemporaryPaths() {
 
 /** Called once, when the program starts. */
 export async function removeLeftPaths() {
-  const { left, write } = openRunNote<string>('temporary-paths')
-  noteUse = write
+  const { left, write } = openRunJournal<string>('temporary-paths')
+  recordUse = write
   await Promise.all(left.map(removeAll))
-  noteUse([...inUse.keys()])
+  recordUse([...inUse.keys()])
 }
 
 /** A program that has just been killed may still write for a moment. */

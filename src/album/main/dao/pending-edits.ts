@@ -7,7 +7,7 @@ import { resolve } from 'node:path'
 import { errorText } from '@/base/common/error-text'
 import type { RowValues } from '@/data/main/sqlite-database'
 import { withoutScheme } from '@/platform/common/local-address'
-import { openRunNote } from '@/platform/main/run-note'
+import { openRunJournal } from '@/platform/main/run-journal'
 import type { EditedRow } from '../../common/requests'
 import type { AlbumDatabase } from './album-database'
 import { log } from './log'
@@ -30,14 +30,14 @@ export interface PendingEdit extends ItemFiles {
   former: FormerRow[]
 }
 
-const NOTE = 'album-edits'
-const UNTOLD_NOTE = 'album-changes'
+const JOURNAL = 'album-edits'
+const UNTOLD_JOURNAL = 'album-changes'
 
 /** Whether the last run has left any. */
-export const areEditsPending = () => [NOTE, UNTOLD_NOTE].some((name) => openRunNote(name).left.length > 0)
+export const areEditsPending = () => [JOURNAL, UNTOLD_JOURNAL].some((name) => openRunJournal(name).left.length > 0)
 
-/** While files arrive, the note on the disk may be this old. A start looks for the files themselves. */
-const NOTE_AGE_MS = 1000
+/** While files arrive, the journal on the disk may be this old. A start looks for the files themselves. */
+const JOURNAL_AGE_MS = 1000
 
 /** A new item's file is copied; every other one's leaves its place. */
 export const isNew = ({ _id, former }: PendingEdit) => former.some((row) => row._id === _id && !row.columns)
@@ -47,20 +47,20 @@ const placeOf = (path = '') => resolve(withoutScheme(path)).toLowerCase()
 
 export class PendingEdits {
   readonly #database: AlbumDatabase
-  readonly #note = openRunNote<PendingEdit>(NOTE)
+  readonly #journal = openRunJournal<PendingEdit>(JOURNAL)
   readonly #edits = new Map<number, PendingEdit>()
   /** The places that files have yet to leave, each with its item. */
   readonly #leaving = new Map<string, number>()
   readonly #undone = new Set<number>()
-  readonly #untoldNote = openRunNote<number>(UNTOLD_NOTE)
+  readonly #untoldJournal = openRunJournal<number>(UNTOLD_JOURNAL)
   /** The rows of finished edits, until the page tells the sync service of them. */
-  readonly #untold = new Set(this.#untoldNote.left)
+  readonly #untold = new Set(this.#untoldJournal.left)
   #added: PendingEdit[] = []
   #savedAt = 0
 
   constructor(database: AlbumDatabase) {
     this.#database = database
-    for (const edit of this.#note.left) this.#merge(edit)
+    for (const edit of this.#journal.left) this.#merge(edit)
   }
 
   /**
@@ -138,7 +138,7 @@ export class PendingEdits {
   confirm(edit: PendingEdit, files?: ItemFiles) {
     for (const { _id } of edit.former) this.#untold.add(_id)
     this.#remove(edit, { ...files, sourceId: undefined })
-    if (Date.now() - this.#savedAt > NOTE_AGE_MS) this.save()
+    if (Date.now() - this.#savedAt > JOURNAL_AGE_MS) this.save()
   }
 
   /**
@@ -180,9 +180,9 @@ export class PendingEdits {
   }
 
   save() {
-    // First, so that a kill in between can't lose an edit out of both notes.
-    this.#untoldNote.write(this.untold())
-    this.#note.write(this.all())
+    // First, so that a kill in between can't lose an edit out of both journals.
+    this.#untoldJournal.write(this.untold())
+    this.#journal.write(this.all())
     this.#savedAt = Date.now()
   }
 }

@@ -39,14 +39,14 @@ export async function downloadRelease(release: Release, feed: Feed, folder: stri
   return installer
 }
 
-/** Whether this file is the release's installer, by the note beside it and by its own bytes. */
+/** Whether this file is the release's installer, by the info file beside it and by its own bytes. */
 export async function isDownloaded(release: Release, installer: string): Promise<boolean> {
   const info = await readInfo(dirname(installer))
   if (info?.sha512 !== release.sha512 || info.fileName !== installerName(release)) return false
   return Boolean(await stat(installer)) && (await sha512Of(installer)) === release.sha512
 }
 
-/** Undefined when the note is missing or damaged. */
+/** Undefined when the info file is missing or damaged. */
 function readInfo(folder: string): Promise<{ sha512?: string; fileName?: string } | undefined> {
   return readFile(join(folder, INFO_FILE), 'utf8')
     .then((text) => JSON.parse(text.trim()))

@@ -3,20 +3,20 @@ import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { appPaths } from './app-paths'
 
-export interface RunNote<T> {
-  /** What a killed run had noted last. */
+export interface RunJournal<T> {
+  /** What a killed run had recorded last. */
   left: T[]
   write(now: T[]): void
 }
 
-export function openRunNote<T>(name: string): RunNote<T> {
+export function openRunJournal<T>(name: string): RunJournal<T> {
   const file = join(appPaths.userData, `${name}.json`)
   return {
     left: readList(file) as T[],
     write(now) {
       try {
         if (!now.length) return rmSync(file, { force: true })
-        // Write and rename, so that a kill during the write leaves the earlier note intact.
+        // Write and rename, so that a kill during the write leaves the earlier journal intact.
         writeFileSync(`${file}.next`, JSON.stringify(now))
         renameSync(`${file}.next`, file)
       } catch (error) {
