@@ -101,6 +101,12 @@ test('tells of a broken connection in the notification window, and of a logged-o
   expect(isPrompted()).toBe(false)
 })
 
+test('says nothing of the end of a phone that never was connected', async () => {
+  phone.behaviour.status['/ws/heart-beat'] = 403
+  await expect(connect()).rejects.toBe('ws error')
+  expect(isPrompted()).toBe(false)
+})
+
 test('the end of an old connection leaves the new one of the same phone alone', async () => {
   phone.behaviour.obeysClose = false
   const old = await connect()

@@ -59,6 +59,7 @@ export class MobileDevice {
   ws: PhoneSocket | null = null
   heartBeatTimeoutHandlerTimer: Timer | null = null
   connectedStartTime = Date.now()
+  private wasConnected = false
   /** The connection is being ended by a request of the user or the phone. */
   haveSentCloseFlag = false
   /** The account has logged out: its devices go without a prompt of their own. */
@@ -130,6 +131,7 @@ export class MobileDevice {
           return this.dropSocket()
         }
         this.connectedStartTime = Date.now()
+        this.wasConnected = true
         this.startHeartBeat()
         resolve(true)
         this.refuse = undefined
@@ -283,11 +285,14 @@ export class MobileDevice {
   needExitKillTaskHandler = (_data: unknown, deviceId?: string) =>
     promptToClearTasks('need_exit_kill_task_prompt', deviceId)
 
-  /** Devices that go because of a logout share one notice, and get no prompt each. */
+  /**
+   * Devices that go because of a logout share one notice, and get no prompt each. Of a phone that was never connected
+   * the connection dialog tells.
+   */
   disconnectPrompt() {
     const { isLogoutDisconnect } = this
     this.isLogoutDisconnect = undefined
-    if (!isLogoutDisconnect) disconnectPrompt(this.device, this.lastBackupStatus)
+    if (this.wasConnected && !isLogoutDisconnect) disconnectPrompt(this.device, this.lastBackupStatus)
   }
 
   // Disconnecting.
