@@ -7,6 +7,7 @@ import { prepareSchema, SCHEMA_OPTIONS } from './schema'
 import { caretPosition } from './shared/caret'
 import { keepWordsOffSelectedBlocks, noticeMissedEnds } from './shared/composition'
 import { listen } from './shared/events'
+import { shortenStyles } from './shared/long-styles'
 import { registerNoteOptions, type NoteOptions } from './shared/options'
 import { keepPlaceOfTyping } from './shared/undo'
 import { keepStoredForm } from './stored-form'
@@ -55,6 +56,7 @@ export async function createEditor(target: HTMLElement, options: NoteEditorOptio
 function prepare(editor: Editor) {
   registerNoteOptions(editor)
   editor.on('PreInit', () => {
+    shortenStyles(editor)
     keepPlaceOfTyping(editor)
     prepareSchema(editor.schema)
     editor.secondParser = hugerte.html.DomParser({ validate: true, forced_root_block: false }, editor.schema)

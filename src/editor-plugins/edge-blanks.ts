@@ -8,7 +8,7 @@ import { closest, FILLER, isElement, matches, textNodesOf } from './shared/dom'
 /** Takes up room in a line without being text. */
 const OBJECT = 'img, [contenteditable="false"], [data-qnote-tag]'
 const LEADING_BLANK = /^(\uFEFF*) /
-const TRAILING_BLANK = / [ \uFEFF]*$/
+const TRAILING_BLANK = /(?<![ \uFEFF])\uFEFF* [ \uFEFF]*$/
 
 export function settleEdgeBlanks(editor: Editor, root: Element) {
   const isBlock = (node: Node) => isElement(node) && editor.schema.isBlock(node.localName)

@@ -37,7 +37,7 @@ export const str2ArrayBuffer = (text: string) => new TextEncoder().encode(text)
 /** A web address with its markup escaped; "" for anything else. */
 export function xssFilter(text: string): string {
   const filtered = xss(text)
-  return /^https?:\/\/\S+\.\S+$/.test(filtered) ? filtered : ''
+  return /^https?:\/\/\S[^\s.]*\.\S+$/.test(filtered) ? filtered : ''
 }
 
 export function fileDownload(url: string, fileName: string) {

@@ -9,7 +9,7 @@ export function plainFileName(given: string, isWindows: boolean): string {
   let name = given.split(/[\\/]/).at(-1)!.replaceAll('\0', '')
   if (isWindows) {
     // eslint-disable-next-line no-control-regex
-    name = name.replace(/[<>:"|?*\x01-\x1F]/g, '_').replace(/[. ]+$/, '')
+    name = name.replace(/[<>:"|?*\x01-\x1F]/g, '_').replace(/(?<![. ])[. ]+$/, '')
     if (DEVICES.test(name)) name = `_${name}`
   }
   if (!name || name === '.' || name === '..') return 'file'

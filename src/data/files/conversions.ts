@@ -10,7 +10,7 @@ export function base64ToBlob(dataUrl: string, type?: string): Blob {
   const text = atob(dataUrl.slice(comma + 1))
   const bytes = new Uint8Array(text.length)
   for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
-  return new Blob([bytes], { type: type || /:(.*?);/.exec(dataUrl.slice(0, comma))?.[1] })
+  return new Blob([bytes], { type: type || /^[^:]*:([^;]*);/.exec(dataUrl.slice(0, comma))?.[1] })
 }
 
 export function base64ToFile(dataUrl: string, name: string, type?: string): File {

@@ -62,10 +62,8 @@ function prepare(editor: Editor, html: string, isIntoDecoration = false): HTMLEl
 
 function isPreformatted(text: Text): boolean {
   const parent = closest(text, 'pre, [style*="white-space"]')
-  return Boolean(
-    parent &&
-    (parent.matches('pre') || /white-space[a-z-]*:\s*(?:pre|break-spaces)/.test(parent.getAttribute('style')!)),
-  )
+  if (!parent || parent.matches('pre')) return Boolean(parent)
+  return /^(?:preserve|break-spaces)/.test(parent.style.getPropertyValue('white-space-collapse'))
 }
 
 /** A line break of the text shows, as `br` does. */

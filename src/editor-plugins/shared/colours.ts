@@ -40,7 +40,7 @@ export function colourToKey(editor: Editor, colour = ''): string {
 
 function rgbaParts(colour: string): string[] {
   if (colour.startsWith('#')) return [...[1, 3, 5].map((at) => `${parseInt(colour.slice(at, at + 2), 16)}`), '1.0']
-  const [, alpha, parts] = /rgb(a?)\((.*?)\)/.exec(colour) ?? []
+  const [, alpha, parts] = /rgb(a?)\(([^()]*)\)/.exec(colour) ?? []
   return parts ? [...parts.split(','), ...(alpha ? [] : ['1.0'])] : []
 }
 

@@ -9,13 +9,14 @@ declare module './events' {
   }
 }
 
+/** None of these patterns reads on past the next tag: a tag without an end, written thousands of times, would freeze the window. */
 const OFFICE_SIGNS = [
-  /<font[^>]+face=["']?Times New Roman|class=["']?Mso|style="[^"]*\bmso-|style='[^']*\bmso-|w:WordDocument/i,
+  /<font[^<>]+face=["']?Times New Roman|class=["']?Mso|style="[^"]*\bmso-|style='[^']*\bmso-|w:WordDocument/i,
   /class="OutlineElement|id=["']?docs-internal-guid-/,
 ]
 
 export function cleanPastedHtml(editor: Editor, html: string): string {
-  const content = bodyOf(html.replace(/<body\s[^>]*><\/body>/gi, ''))
+  const content = bodyOf(html.replace(/<body\s[^<>]*><\/body>/gi, ''))
     .replace(/<!--StartFragment ?-->|<!--EndFragment-->/g, '')
     .replace(/( ?)<span class="Apple-converted-space">(?:\u00A0|&nbsp;)<\/span>( ?)/g, (_, before, after) =>
       before || after ? '\u00A0' : ' ',
@@ -28,8 +29,8 @@ export function cleanPastedHtml(editor: Editor, html: string): string {
 }
 
 function bodyOf(html: string): string {
-  const start = /<body[^>]*>\s*/i.exec(html)
+  const start = /<body[^<>]*>\s*/i.exec(html)
   const rest = start ? html.slice(start.index + start[0].length) : html
-  const end = rest.search(/<\/body[^>]*>/i)
+  const end = rest.search(/<\/body[^<>]*>/i)
   return end < 0 ? rest : rest.slice(0, end).trimEnd()
 }

@@ -4,9 +4,12 @@
  */
 
 export const UNKNOWN_SOURCE = 'data-qnote-source'
-/** Comments and character data match too, so that nothing in them counts as a tag. */
+/**
+ * Comments and character data match too, so that nothing in them counts as a tag. What has no end reaches to the end of
+ * the text, as in a browser.
+ */
 export const TAG =
-  /<!--[^]*?-->|<!\[CDATA\[(?<data>[^]*?)\]\]>|<(?<slash>\/?)(?<name>[a-z][^\s/>]*)(?<attributes>(?:"[^"]*"|'[^']*'|[^"'>])*?)(?<emptySlash>\/?)>/gi
+  /<!--[^]*?(?:-->|$)|<!\[CDATA\[(?<data>[^]*?)(?:\]\]>|$)|<(?<slash>\/?)(?<name>[a-z][^\s/>]*)(?<attributes>(?:"[^"]*(?:"|$)|'[^']*(?:'|$)|[^"'>])*?)(?<emptySlash>\/?)(?:>|$)/gi
 const SEALED = new RegExp(
   `<(qnote-(?:unknown|inline-unknown|layout)) ${UNKNOWN_SOURCE}="([^"]*)"(?:"[^"]*"|[^">])*>[^<]*</\\1>`,
   'g',

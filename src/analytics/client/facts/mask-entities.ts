@@ -37,7 +37,7 @@ export const MaskEntities: Record<string, RegExp | undefined> = {
   salary: undefined,
   creditCard: /\d{19}|\d{16}/g,
   phoneNum: new RegExp(`${MOBILE}|${LANDLINE}`, 'g'),
-  email: /[\w-]+@[\w-]+(?:\.[\w-]+)+/g,
+  email: /(?<![\w-])[\w-]+@[\w-]+(?:\.[\w-]+)+/g,
   url: new RegExp(WEB_URL, 'g'),
   name: undefined,
 }

@@ -5,7 +5,7 @@ import type { ListedCalendar } from './outside-calendar-client'
 
 /** Parsing thousands of events as one document would stop the page. */
 const RESPONSES_AT_ONCE = 50
-const ROOT_TAG = /<((?:[\w.-]+:)?multistatus)\b[^>]*>/
+const ROOT_TAG = /<((?:[\w.-]+:)?multistatus)\b[^<>]*>/
 const RESPONSE_END_OR_CDATA = /<\/(?:[\w.-]+:)?response\s*>|<!\[CDATA\[[^]*?(?:\]\]>|$)/g
 /** XML forbids these, also as references, yet servers pass them on from the text of an event. */
 const FORBIDDEN_CHARACTERS =

@@ -126,6 +126,22 @@ test('a paste of 5 MB is cut at the word limit', async () => {
   expect(await messages()).toEqual(['字数超过上限'])
 })
 
+// Patterns that read on to the end from each place would take minutes.
+test.each([
+  ['tags without an end', `<p>a</p>${'<font '.repeat(200_000)}`],
+  ['bodies without an end', `<p>a</p>${'<body '.repeat(200_000)}`],
+  ['a style of blanks', `<p style="${' '.repeat(200_000)}">a</p>`],
+])('a paste of %s does not freeze the window', { timeout: 60_000 }, async (_name, html) => {
+  await load('<p>^</p>')
+  // The browser would tidy up what a page writes to the clipboard.
+  await page.evaluate((html) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', html)
+    editor.getBody().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, html)
+  expect(await content()).toBe('<p>a</p>')
+})
+
 test('one line takes on the look of the decoration that it is pasted into, several lines keep theirs', async () => {
   await load(`<p>${marker(0)}${body('<span>a^b</span>')}${marker(1)}</p>`)
   await paste({ text: 'y z', html: '<p>y</p><p>z</p>' })

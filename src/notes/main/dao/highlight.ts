@@ -3,8 +3,8 @@
 const SNIPPET_LENGTH = 20
 const DEFAULT_LENGTH = 40
 
-const AUDIO_ELEMENT = /<(qnote-audio2?)(?=\s)[^>]*?\sname="([^"]*)"[^>]*><\/\1>/g
-const MARKUP = /<[^>]*>|&#?[a-z\d]+;|\s+/gi
+const RECORDING = /^<(qnote-audio2?)\s(?:"[^"]*"|[^">])*><\/\1>/
+const MARKUP = /<[^>]*(?:>|$)|&#?[a-z\d]+;|\s+/gi
 
 export const marked = (keyword: string) => `<em>${keyword}</em>`
 
@@ -30,10 +30,16 @@ export function highlightKeyword(
 
 /** The name of a recording, when the keyword stands there first; otherwise the note without its recordings. */
 function searchedPart(xml: string, keyword: string): string {
-  const recording = [...xml.matchAll(AUDIO_ELEMENT)].find(([, , name]) => name!.includes(keyword))
-  const rest = xml.replace(AUDIO_ELEMENT, '')
+  let rest = ''
+  let found: { name: string; index: number } | undefined
+  for (const part of xml.split(/(?=<qnote-audio)/)) {
+    const [recording = ''] = RECORDING.exec(part) ?? []
+    const name = /\sname="([^"]*)"/.exec(recording)?.[1]
+    if (!found && name?.includes(keyword)) found = { name, index: rest.length }
+    rest += part.slice(recording.length)
+  }
   const inRest = rest.indexOf(keyword)
-  return recording && (inRest < 0 || inRest > recording.index) ? recording[2]! : rest
+  return found && (inRest < 0 || inRest >= found.index) ? found.name : rest
 }
 
 export function keywordSnippet(text: string, keyword: string, window = SNIPPET_LENGTH): string {

@@ -161,6 +161,16 @@ describe('search', () => {
     expect((await search({ keyword })).notes.map((hit) => hit.content)).toEqual(content ? [content] : [])
   })
 
+  // Patterns that read on to the end from each place would take a minute.
+  test.each(['<qnote-audio name="'.repeat(2000), '<'.repeat(250_000)])(
+    'markup without an end holds nothing up %#',
+    { timeout: 10_000 },
+    async (markup) => {
+      put('Note', { guid: 'n', contentNote: `x${markup}` })
+      expect((await search({ keyword: 'x' })).notes.map((hit) => hit.content)).toEqual(['<em>x</em>'])
+    },
+  )
+
   test('offers the tags and types of notes in the bin too, but not of erased ones', async () => {
     put('Note', ...[1, 0, -1].map((deleted, type) => ({ guid: `n${type}`, type, deleted })))
     put('Tag', ...[0, 1, 2].map((at) => ({ guid: `t${at}`, noteGuid: `n${at}`, name: `tag ${at}` })))
