@@ -18,7 +18,7 @@ const LIST_IN_CONTENT = ':scope > :is(ul, ol, qnote-todo)'
 export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {}): boolean {
   const [brokenStart, brokenEnd] = ['brokenStart' in copy, 'brokenEnd' in copy]
   const content = parseNoteXml(xml)
-  // A copy that reaches to the start of the next line holds whole lines, and the beginning of an empty one.
+  // A copy that ends at the start of a line holds that line too, as an empty one. It isn't pasted.
   const lastInContent = findAll(content, LINE_IN_CONTENT).at(-1)
   const endsWithBreak = brokenEnd && lastInContent !== undefined && isEmpty(lastInContent)
   if (endsWithBreak) removeLine(lastInContent)

@@ -63,7 +63,8 @@ function prepare(editor: Editor, html: string, isIntoDecoration = false): HTMLEl
 function isPreformatted(text: Text): boolean {
   const parent = closest(text, 'pre, [style*="white-space"]')
   if (!parent || parent.matches('pre')) return Boolean(parent)
-  return /^(?:preserve|break-spaces)/.test(parent.style.getPropertyValue('white-space-collapse'))
+  const { style } = parent
+  return /^(?:pre|break-spaces)/.test(style.whiteSpace || style.getPropertyValue('white-space-collapse'))
 }
 
 /** A line break of the text shows, as `br` does. */

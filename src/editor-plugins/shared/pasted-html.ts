@@ -9,7 +9,7 @@ declare module './events' {
   }
 }
 
-/** None of these patterns reads on past the next tag: a tag without an end, written thousands of times, would freeze the window. */
+/** No pattern here reads on past the next tag. Otherwise thousands of tags without an end would freeze the window. */
 const OFFICE_SIGNS = [
   /<font[^<>]+face=["']?Times New Roman|class=["']?Mso|style="[^"]*\bmso-|style='[^']*\bmso-|w:WordDocument/i,
   /class="OutlineElement|id=["']?docs-internal-guid-/,

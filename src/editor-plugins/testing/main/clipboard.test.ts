@@ -134,11 +134,11 @@ test.each([
 ])('a paste of %s does not freeze the window', { timeout: 60_000 }, async (_name, html) => {
   await load('<p>^</p>')
   // The browser would tidy up what a page writes to the clipboard.
-  await page.evaluate((html) => {
+  await page.evaluate(`{
     const clipboardData = new DataTransfer()
-    clipboardData.setData('text/html', html)
+    clipboardData.setData('text/html', ${JSON.stringify(html)})
     editor.getBody().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  }, html)
+  }`)
   expect(await content()).toBe('<p>a</p>')
 })
 

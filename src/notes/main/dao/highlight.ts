@@ -4,7 +4,7 @@ const SNIPPET_LENGTH = 20
 const DEFAULT_LENGTH = 40
 
 const RECORDING = /^<(qnote-audio2?)\s(?:"[^"]*"|[^">])*><\/\1>/
-const MARKUP = /<[^>]*(?:>|$)|&#?[a-z\d]+;|\s+/gi
+const MARKUP = /<[^>]*(>|$)|&#?[a-z\d]+;|\s+/gi
 
 export const marked = (keyword: string) => `<em>${keyword}</em>`
 
@@ -22,11 +22,14 @@ export function highlightKeyword(
   length = DEFAULT_LENGTH,
 ): string | null {
   if (!text) return text ?? null
-  const plain = isNoteXml ? searchedPart(text, keyword).replace(MARKUP, '') : text
+  const plain = isNoteXml ? withoutMarkup(searchedPart(text, keyword)) : text
   if (keyword && plain.includes(keyword)) return keywordSnippet(plain, keyword)
   if (keyword && isNoteXml) return null
   return truncating && plain.length > length ? `${plain.slice(0, length)}...` : plain
 }
+
+/** After the last tag "<" is text. */
+const withoutMarkup = (xml: string) => xml.replace(MARKUP, (found, end?: string) => (end === '' ? found : ''))
 
 /** The name of a recording, when the keyword stands there first; otherwise the note without its recordings. */
 function searchedPart(xml: string, keyword: string): string {

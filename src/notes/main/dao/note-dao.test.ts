@@ -167,7 +167,9 @@ describe('search', () => {
     { timeout: 10_000 },
     async (markup) => {
       put('Note', { guid: 'n', contentNote: `x${markup}` })
-      expect((await search({ keyword: 'x' })).notes.map((hit) => hit.content)).toEqual(['<em>x</em>'])
+      expect((await search({ keyword: 'x' })).notes.map((hit) => hit.content)).toEqual([
+        expect.stringMatching('<em>x</em><'),
+      ])
     },
   )
 
