@@ -24,9 +24,17 @@ export function setISMainWindowStatus() {
   sessionStorage.setItem('isMainWindow', query.get('is_main_window') ?? '')
 }
 
-export function checkDialogExist(): boolean {
+function openDialogs(): HTMLElement[] {
   const dialogs = document.querySelectorAll<HTMLElement>('.ui-dialog__wrapper')
-  return [...dialogs].some((dialog) => dialog.style.display === '')
+  return [...dialogs].filter((dialog) => dialog.style.display === '')
+}
+
+export const checkDialogExist = () => openDialogs().length > 0
+
+/** Whether no other dialog covers the one that holds the element. */
+export function isInTopDialog(element: Element | null): boolean {
+  const [top] = openDialogs().sort((one, other) => Number(other.style.zIndex) - Number(one.style.zIndex))
+  return Boolean(top?.contains(element))
 }
 
 /** Web build: the page has menus of its own in place of the browser's. */

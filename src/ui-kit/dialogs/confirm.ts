@@ -3,6 +3,7 @@
  * scripts import it from here: `$confirm.open({ title, content, btnList }, (key) => ...)`.
  */
 import { ref, shallowRef } from 'vue'
+import { isInTopDialog } from '@/base/page'
 import { t } from '@/base/texts'
 
 export interface ConfirmButton {
@@ -43,7 +44,11 @@ export const request = shallowRef<ConfirmRequest & typeof nothing>(nothing)
 let answer: ((key: string) => void) | undefined
 
 function answerEnter(event: KeyboardEvent) {
-  if (event.key !== 'Enter' || !isShown.value) return
+  // A key that is held down may have opened the question, which nobody has read yet.
+  if (event.repeat) return
+  window.removeEventListener('keydown', answerEnter)
+  const isOnTop = isInTopDialog(document.querySelector('.confirm-dialog'))
+  if (event.key !== 'Enter' || event.defaultPrevented || !isShown.value || !isOnTop) return
   // Otherwise the key would also press what has the focus.
   event.preventDefault()
   $confirm.confirm(request.value.enter!)
@@ -63,7 +68,7 @@ export const $confirm = {
     answer = callback
     isShown.value = true
     window.removeEventListener('keydown', answerEnter)
-    if (wanted.enter !== undefined) window.addEventListener('keydown', answerEnter, { once: true })
+    if (wanted.enter !== undefined) window.addEventListener('keydown', answerEnter)
     earlier?.(CANCEL)
   },
 

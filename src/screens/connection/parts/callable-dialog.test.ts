@@ -62,7 +62,27 @@ test('Enter confirms where that is wanted, but on a button it is that button', a
   expect(answer).not.toHaveBeenCalledWith('confirm')
   expect(enter(document.body)).toBe(true)
   expect(answer).toHaveBeenCalledWith('confirm')
+  await nextTick()
   expect(enter(document.body)).toBe(false)
+})
+
+test('keys answer only the question on top, also one that was last closed below another', async () => {
+  const press = (key: string) =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, bubbles: true, cancelable: true }))
+  const below = settled(ConnectConfirm({ title: 'Disconnect?', enterConfirm: true }))
+  await button('OK')
+  const above = settled(ScreenDeviceSelect.confirm('Which one?'))
+  await button('Add device')
+  press('Enter')
+  expect(below).not.toHaveBeenCalled()
+  ConnectConfirm.close()
+  await nextTick()
+  press('Escape')
+  await expect.poll(() => above.mock.calls).toEqual([['cancel']])
+  const again = settled(ConnectConfirm('Disconnect?'))
+  await button('OK')
+  press('Escape')
+  await expect.poll(() => again.mock.calls).toEqual([['cancel']])
 })
 
 test('the dialog about a device closes when that one has gone, and is answered when another has', async () => {

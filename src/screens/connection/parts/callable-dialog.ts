@@ -99,18 +99,9 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
     this.options.value = options
     const listener = options.callback ?? settle
     this.#listener = listener
-    if (options.enterConfirm) window.addEventListener('keydown', this.#confirmByKey)
     void nextTick(() => (this.visible.value = this.#listener === listener))
     earlier?.('close')
     return promise
-  }
-
-  #confirmByKey = (event: KeyboardEvent) => {
-    // On a button the key presses that button: on "Cancel" it must not confirm.
-    if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return
-    event.preventDefault()
-    event.stopPropagation()
-    this.confirm()
   }
 
   #mount() {
@@ -142,7 +133,6 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
   #hide() {
     this.visible.value = false
     this.#listener = undefined
-    window.removeEventListener('keydown', this.#confirmByKey)
   }
 
   /** The device has gone: closes the dialog that was opened for it. */
