@@ -16,13 +16,14 @@ import { showToast } from '@/ui-kit/feedback/message'
 import { focusContent } from '../shared/caret'
 import { closest, findAll } from '../shared/dom'
 import { fire, listen, showMessage } from '../shared/events'
+import { translateLabel } from './labels'
 
 const ZOOM_NOTICE_MS = 1000
 const MAIN_BUTTON = 1
 
 export function provideHostServices(editor: Editor) {
   // The engine ignores the case of event names, so this also hears "showMessage".
-  listen(editor, 'ShowMessage', ({ message, msType }) => showToast(message, msType))
+  listen(editor, 'ShowMessage', ({ message, msType }) => showToast(translateLabel(message), msType))
   listen(editor, 'InsertSuccessNotice', () => showToast(t('home.note-inserted'), 'success'))
   listen(editor, 'PageZoomChange', ({ zoom }) => showToast(`${zoom * 100}%`, 'info', ZOOM_NOTICE_MS))
   listen(editor, '_log', ({ message }) => commonLog(message))

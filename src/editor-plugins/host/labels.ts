@@ -1,4 +1,4 @@
-/** The plug-ins and the toolbar tables name their tools in Chinese. The host shows these names in the user's language. */
+/** The plug-ins and the toolbar tables have their texts in Chinese. The host shows them in the user's language. */
 import { t, type TextKey } from '@/base/texts'
 
 const TEXT_KEYS: Partial<Record<string, TextKey>> = {
@@ -68,6 +68,11 @@ const TEXT_KEYS: Partial<Record<string, TextKey>> = {
   黄色: 'home.note-skin-yellow',
   蓝色: 'home.note-skin-blue',
   绿色: 'home.note-green',
+  标题: 'home.note-title',
+  字数超过上限: 'config.word-count-limit',
+  已达最大字数: 'config.word-count-limit',
+  已达单元格最大字数: 'config.word-count-limit',
+  复制成功: 'config.copy-success',
 }
 
 export function translateLabel(label: string): string {
@@ -75,5 +80,9 @@ export function translateLabel(label: string): string {
   return key ? t(key) : label
 }
 
-/** For the engine, which looks up the texts of its menus by itself. */
-export const menuTexts = () => Object.fromEntries(Object.keys(TEXT_KEYS).map((label) => [label, translateLabel(label)]))
+/** For the engine, which looks up the texts of its menus and of the title's block by itself. */
+export const menuTexts = () => ({
+  ...Object.fromEntries(Object.keys(TEXT_KEYS).map((label) => [label, translateLabel(label)])),
+  // The number follows in an element of its own.
+  '字数 :': t('home.note-words', '').trim(),
+})
