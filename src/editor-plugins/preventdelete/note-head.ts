@@ -1,6 +1,7 @@
 /** Title and configuration outlive every edit of the content, such as typing over "select all". */
 import type { Editor } from 'hugerte'
 import { selectContent, selectWholeBlocks } from '../selectioncontrol/edge-lines'
+import { isAtContentStart } from '../selectioncontrol/first-line'
 import { isLoadingNote } from '../shared/blocks'
 import { rangeOverContents, setCaretAtContentStart } from '../shared/caret'
 import { closest, firstContentElement, headEnd, POPUP, titleHeading } from '../shared/dom'
@@ -24,7 +25,9 @@ export function keepHeadOutOfEdits(editor: Editor) {
     (event) => {
       if (MOVES.test(event.key)) narrow()
       else if (!MODIFIERS.includes(event.key)) settle()
-      if (event.key === 'Backspace' && isAtContentStart(editor)) event.preventDefault()
+      // It would reach for the configuration block. In a list it takes the item out of the list instead.
+      const isParagraph = firstContentElement(editor)?.matches('p')
+      if (event.key === 'Backspace' && isParagraph && isAtContentStart(editor)) event.preventDefault()
     },
     true,
   )
@@ -43,16 +46,4 @@ function narrowSelection(editor: Editor) {
   if (!first) head.after(editor.dom.create('p', {}, '<br data-mce-bogus="1">'))
   if (range.collapsed || !first || !range.intersectsNode(first)) return setCaretAtContentStart(editor)
   selectContent(editor, before(first), { node: range.endContainer, offset: range.endOffset })
-}
-
-/** Backspace there would reach for the configuration block. In a list it takes the item out of the list instead. */
-function isAtContentStart(editor: Editor): boolean {
-  const { startContainer, startOffset, collapsed } = editor.selection.getRng()
-  const first = firstContentElement(editor)
-  if (!collapsed || !first?.matches('p') || !first.contains(startContainer)) return false
-  const passed = rangeOverContents(editor, first)
-  passed.setEnd(startContainer, startOffset)
-  return (
-    !passed.toString().replaceAll('\uFEFF', '') && !passed.cloneContents().querySelector('[data-qnote-tag], br, img')
-  )
 }

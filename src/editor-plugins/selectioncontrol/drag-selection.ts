@@ -11,7 +11,9 @@ import {
   CONFIG_BLOCK,
   FILLER,
   firstContentElement,
+  isElement,
   isText,
+  lastRealChild,
   LIST,
   MARKER,
   matches,
@@ -35,6 +37,8 @@ const INSET = 10
 
 export function addDragSelection(editor: Editor) {
   let anchor: Point | undefined
+  /** The engine's caret comes and goes beside a last block, so the place behind it has no fixed offset. */
+  let isFromNoteEnd = false
   let focus: Point | undefined
   let press = { x: 0, y: 0 }
   let pointer = press
@@ -42,6 +46,7 @@ export function addDragSelection(editor: Editor) {
   editor.on('mousedown', (event) => {
     if (event.button === RIGHT_BUTTON) return
     anchor = anchorFor(editor, event)
+    isFromNoteEnd = Boolean(anchor) && isBelowLastBlock(editor, event)
     press = { x: event.clientX, y: event.clientY }
   })
   editor.on('mouseup keydown qnoteMouseUp init QnoteChange', () => void (anchor = focus = undefined))
@@ -49,7 +54,8 @@ export function addDragSelection(editor: Editor) {
   function extend() {
     if (editor.QnoteIsDragging) anchor = undefined
     // The press itself takes away the engine's own caret, and with it what stood under the pointer.
-    if (anchor && isGone(anchor)) anchor = pointAt(editor, press.x, press.y)
+    if (anchor && isFromNoteEnd) anchor = after(lastRealChild(editor.getBody())!)
+    else if (anchor && isGone(anchor)) anchor = pointAt(editor, press.x, press.y)
     if (!anchor) return
     const { innerWidth, innerHeight } = editor.getWin()
     const x = pointer.x > innerWidth ? innerWidth - INSET : Math.max(pointer.x, 0)
@@ -78,6 +84,12 @@ function anchorFor(editor: Editor, { clientX, clientY, target, shiftKey }: Mouse
   // A press on a handle, a symbol or a block drags that.
   const isOnDraggable = closest(target as Node, `${BOOKMARK}, ${SYMBOL}, div[data-qnote-tag]`)
   return isOwn || isOnDraggable || shiftKey || (isText(node) && node.data !== FILLER) ? undefined : point
+}
+
+function isBelowLastBlock(editor: Editor, { target, clientY }: MouseEvent): boolean {
+  const last = lastRealChild(editor.getBody())
+  const isBlock = isElement(last) && !last.isContentEditable
+  return isBlock && matches(target as Node, 'html, body') && clientY > last.getBoundingClientRect().bottom
 }
 
 function outsideHead(editor: Editor, point: Point): Point {

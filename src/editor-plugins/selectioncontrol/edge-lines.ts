@@ -11,9 +11,13 @@ import {
   findAll,
   isElement,
   LIST,
+  MARKER,
   matches,
+  nextElementSibling,
   paragraphHasContent,
   POPUP,
+  previousElementSibling,
+  SYMBOL,
   TITLE_BLOCK,
 } from '../shared/dom'
 import { after, before, endOf, rangeBetween, selectBetween, type Point } from '../shared/points'
@@ -35,11 +39,15 @@ export function selectWholeBlocks(editor: Editor) {
   const [first, last] = [startContainer, endContainer].map((node) => closest(node, `body > ${BLOCK}`))
   // A drag or a key can leave the caret in text that only shows, where whatever is entered would be lost.
   if (collapsed && first && !closest(startContainer, '*')!.isContentEditable) return setCaretAfter(editor, first)
-  if (collapsed || first === last) return
-  const [start, end] = [
-    { node: startContainer, offset: startOffset },
-    { node: endContainer, offset: endOffset },
-  ]
+  if (collapsed) return
+  // The browser ends a selection inside a symbol that ends the line, and then types nothing.
+  const [startUnit, endUnit] = [startContainer, endContainer].map((node) => closest(node, `${MARKER}, ${SYMBOL}`))
+  const start = startUnit ? before(startUnit) : { node: startContainer, offset: startOffset }
+  const end = endUnit ? after(endUnit) : { node: endContainer, offset: endOffset }
+  if (first === last) {
+    if (startUnit !== endUnit) selectBetween(editor, start, end)
+    return
+  }
   const holdsText = (range: Range) => Boolean(range.toString().replaceAll(FILLER, '').trim())
   selectContent(
     editor,
@@ -57,7 +65,11 @@ function pointInLine(editor: Editor, point: Point, isStart: boolean): Point {
 }
 
 function addEdgeLine(editor: Editor, block: HTMLElement, isStart: boolean): HTMLElement {
-  const line = editor.dom.create('p', { [MARK]: isStart ? 'start' : 'end', 'data-mce-bogus': 'all' }, FILLER)
+  const side = isStart ? 'start' : 'end'
+  // A drag selects anew with each move.
+  const existing = (isStart ? previousElementSibling : nextElementSibling)(block, `p[${MARK}="${side}"]`)
+  if (existing) return existing
+  const line = editor.dom.create('p', { [MARK]: side, 'data-mce-bogus': 'all' }, FILLER)
   if (isStart) block.before(line)
   else block.after(line)
   return line

@@ -4,7 +4,7 @@
  */
 import type { Editor } from 'hugerte'
 import { rangeOverContents } from '../shared/caret'
-import { closest, contentElements } from '../shared/dom'
+import { closest, contentElements, titleHeading } from '../shared/dom'
 import { after, before } from '../shared/points'
 import { selectContent } from './edge-lines'
 
@@ -26,9 +26,13 @@ export function reachNoteEnds(editor: Editor) {
 
   editor.on('keydown', (event) => {
     const isKey = event.ctrlKey && !event.altKey && ['Home', 'End'].includes(event.key)
-    const ends = isKey && !event.isDefaultPrevented() && !fieldAtCaret() && contentEnds()
+    if (!isKey || event.isDefaultPrevented()) return
+    const field = fieldAtCaret()
+    const leavesTitle = event.key === 'End' && !event.shiftKey && field === titleHeading(editor)
+    const ends = (!field || leavesTitle) && contentEnds()
     if (!ends) return
     event.preventDefault()
+    if (field) editor.getBody().focus()
     const { anchorNode, anchorOffset } = editor.getWin().getSelection()!
     const fixed = event.shiftKey && anchorNode && { node: anchorNode, offset: anchorOffset }
     const isStart = event.key === 'Home'

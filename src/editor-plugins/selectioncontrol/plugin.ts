@@ -6,9 +6,11 @@ import { addDragSelection } from './drag-selection'
 import { guideArrowKeys } from './arrow-keys'
 import { goOnBehindBlocks } from './behind-blocks'
 import { settleEdgeLines } from './edge-lines'
+import { guideKeysInFirstLine } from './first-line'
 import { addHandles } from './handles'
 import { reachNoteEnds } from './note-ends'
 import { settleQuickDrops } from './quick-drops'
+import { keepTripleClickInLine } from './triple-click'
 
 declare module '../shared/events' {
   interface NoteEvents {
@@ -32,8 +34,10 @@ export default function selectioncontrol(editor: Editor) {
   settleEdgeLines(editor)
   reachNoteEnds(editor)
   guideArrowKeys(editor)
+  guideKeysInFirstLine(editor)
   goOnBehindBlocks(editor)
   settleQuickDrops(editor)
+  keepTripleClickInLine(editor)
   editor.on('mouseup keydown', () => {
     editor.qnoteSelctionChanging = false
     // The engine drops a dragged block on this same release, and the drop asks what was dragged.

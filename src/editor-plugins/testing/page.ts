@@ -8,6 +8,7 @@ import { CONFIG_BLOCK, POPUP, textNodesOf, TITLE_BLOCK } from '../shared/dom'
 import { parseInert } from '../shared/markup'
 import type { EditorProbe } from './common/probe'
 import { holdTimers, passTime } from './held-timers'
+import { addPlainPage } from './plain-page'
 
 const {
   options = {},
@@ -83,6 +84,7 @@ const probe: EditorProbe = {
   open: (xml) => loadNote(editor, xml),
   read: () => readNote(editor),
   unsavedText,
+  addPlainPage: () => void (probe.plainPage = addPlainPage(editor)),
   heard: (name) => heard.filter((event) => event.name === name).map(({ args }) => args),
 }
 Object.assign(globalThis, { probe })

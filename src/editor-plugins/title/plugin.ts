@@ -99,7 +99,8 @@ function handleKey(editor: Editor, event: KeyboardEvent) {
   if (!heading || event.isComposing) return
   // The engine would take the caret on into the content.
   if (event.key === 'Delete' && isCaretAtEnd(editor, heading)) return event.preventDefault()
-  if (!['Home', 'End', 'Enter'].includes(event.key)) return
+  // With Shift the browser selects up to there.
+  if (!['Home', 'End', 'Enter'].includes(event.key) || (event.shiftKey && event.key !== 'Enter')) return
   event.preventDefault()
   if (event.key === 'Home') return setCaret(editor, heading)
   if (event.key === 'End') return setCaretAtEnd(editor, heading)

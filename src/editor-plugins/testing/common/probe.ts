@@ -12,8 +12,18 @@ export interface EditorProbe {
   read(): string
   /** The characters that the screen shows in the content and the saved note lacks. */
   unsavedText(): string
+  /** Adds a plain `contenteditable` below the editor. */
+  addPlainPage(): void
+  /** Only there once it was added. */
+  plainPage?: PlainPage
   /** The arguments of the events of that name since the note was loaded. */
   heard(name: string): Record<string, unknown>[]
+}
+
+export interface PlainPage {
+  /** Shows these lines below the title of the open note. "^" is the caret. */
+  load(lines: string[]): void
+  read(): string[]
 }
 
 /** Steers the page's stand-in for the file services. */

@@ -20,6 +20,10 @@ import {
 openEditor({ events: ['QnoteOpenUrl', 'ImageViewEsc', 'ImageViewKey'] })
 
 const UNKNOWN = '<qnote-unknown>x</qnote-unknown>'
+const DECORATED =
+  '<p><qnote-font type="border" vcolor="red" position="0"></qnote-font>' +
+  '<qnote-underline vcolor="red" outer="border" height="2"><strong><span>a^</span></strong></qnote-underline>' +
+  '<qnote-font type="border" vcolor="red" position="1"></qnote-font></p>'
 const IN_TITLE = HEAD.replace('>T<', '>T^<')
 const texts = (selector: string) => frame.$$eval(selector, (found) => found.map((element) => element.textContent))
 
@@ -30,6 +34,7 @@ test.each([
   ['Delete in an empty line', '<p>^</p><p>a</p>', ['Delete'], '<p>!a</p>'],
   ['typing over everything', `<p>a^</p>${UNKNOWN}<p>b</p>`, ['Control+a'], '<p>!</p>'],
   ['typing over everything between blocks', `${UNKNOWN}<p>a^</p>${UNKNOWN}`, ['Control+a'], '<p>!</p>'],
+  ['typing over decorated lines', DECORATED + DECORATED.replace('^', ''), ['Control+a'], '<p>!</p>'],
   ['leaving everything as it is', `${UNKNOWN}<p>a^</p>`, ['Control+a', 'ArrowLeft'], `<p>!</p>${UNKNOWN}<p>a</p>`],
   ['Control+Home', '<p>a</p><p>b^</p>', ['Control+Home'], '<p>!a</p><p>b</p>'],
   ['deleting up to the start', `${UNKNOWN}<p>ab^c</p>`, ['Control+Shift+Home', 'Backspace'], '<p>!c</p>'],
@@ -62,6 +67,40 @@ test.each([
   await type('!')
   expect(await content()).toBe(`<p>${after}</p>`)
 })
+
+/** The middle of the word, on the page. */
+const placeOf = (word: string) =>
+  page.evaluate((word) => {
+    const line = [...editor.getBody().querySelectorAll('p, li')].find(({ textContent }) =>
+      textContent.startsWith(word),
+    )!
+    const range = editor.getDoc().createRange()
+    range.selectNode(line.firstChild!)
+    const [text, frame] = [range.getBoundingClientRect(), editor.iframeElement!.getBoundingClientRect()]
+    return { x: frame.x + text.x + text.width / 2, y: frame.y + text.y + text.height / 2, bottom: frame.bottom }
+  }, word)
+
+test('a triple click on a list item leaves its sub-items', async () => {
+  await load('<ul><li>shopping<ul><li>milk</li><li>eggs</li></ul></li></ul>')
+  const { x, y } = await placeOf('shopping')
+  await page.mouse.click(x, y, { count: 3 })
+  await type('new')
+  expect(await content()).toBe('<ul><li>new<ul><li>milk</li><li>eggs</li></ul></li></ul>')
+})
+
+test.each(['<p>c</p>', '<qnote-location loc="x"></qnote-location>'])(
+  'a drag from the paper upwards takes all that it passes, behind %s',
+  async (last) => {
+    await load(`<p>ab</p>${last}`)
+    const { x, y, bottom } = await placeOf('ab')
+    await page.mouse.move(x, bottom - 50)
+    await page.mouse.down()
+    await page.mouse.move(x, y, { steps: 5 })
+    await page.mouse.up()
+    await type('!')
+    expect(await content()).toBe('<p>a!</p>')
+  },
+)
 
 test('an input method replaces everything, also between blocks', async () => {
   await load(`${UNKNOWN}<p>a^</p>${UNKNOWN}`)
@@ -149,6 +188,17 @@ test('Delete at the end of the title stays there', async () => {
   await press('End', 'Delete')
   await type('x')
   expect(await savedNote()).toMatch(/>Tx<.*<p>a<\/p>/)
+})
+
+test.each([
+  [['End', 'Shift+Home'], /^[^!]*>!<[^!]*$/],
+  [['Home', 'Shift+End'], /^[^!]*>!<[^!]*$/],
+  [['Control+End'], /<p>a!<\/p>$/],
+])('%j in the title', async (keys, after) => {
+  await load('<p>a</p>', IN_TITLE)
+  await press(...keys)
+  await type('!')
+  expect(await savedNote()).toMatch(after)
 })
 
 test('a changed title is reported once it is left', async () => {
