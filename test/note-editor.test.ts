@@ -85,7 +85,7 @@ test('a note that is left empty is gone, and an unknown one says so', async () =
   const before = storedNotes()
   await openNote()
   await goTo('/note/editor?guid=unknown')
-  await program.page.waitForSelector('::-p-text(can’t be opened)')
+  await program.page.waitForSelector('::-p-text(has been deleted)')
   await expect.poll(storedNotes).toEqual(before)
 })
 
@@ -216,7 +216,7 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
   await service.notes.upload()
   await page.evaluate(`${STORES}.get('common').appInfo.noteEncryFolderOn = 1`)
   await service.notes.bring([{ guid, encryptType: 1 }])
-  await page.waitForSelector('::-p-text(can’t be opened)')
+  await page.waitForSelector('::-p-text(has been deleted)')
 })
 
 test('the main page opens the stand-alone page', async () => {
