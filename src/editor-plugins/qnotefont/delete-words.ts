@@ -1,18 +1,38 @@
-/** The browser deletes a word, or up to the start of the line, with the markers in it. So that text is selected first. */
+/**
+ * The browser deletes a word, or up to the start of the line, with the markers and symbols beside it. So the text alone
+ * is selected first.
+ */
 import type { Editor, EditorEvent } from 'hugerte'
-import { closest, isText, MARKER } from '../shared/dom'
+import { closest, findAll, LIST, MARKER, SYMBOL } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
-import { endOf, rangeBetween } from '../shared/points'
+import { after, before, endOf, rangeBetween, type Point } from '../shared/points'
 import { BODY, caretOf, textsOf, withoutFillers } from './bodies'
 import { LINE } from './cuts'
 
-/** A key that deletes more than a character, at a caret in a line with a decoration or beside one. */
+const UNIT = `${MARKER}, ${BODY}, ${SYMBOL}`
+
+/** A key that deletes more than a character, at a caret in a line with a decoration or symbol, or beside such a line. */
 export function isWordDeletion(editor: Editor, event: EditorEvent<KeyboardEvent>): boolean {
   if (!isDeleteKey(event) || !(event.ctrlKey || event.altKey || event.metaKey) || event.isDefaultPrevented())
     return false
   const line = editor.selection.isCollapsed() ? closest(caretOf(editor).node, LINE) : null
   const joined = event.key === 'Delete' ? line?.nextElementSibling : line?.previousElementSibling
-  return [line, joined].some((each) => each?.querySelector(`${MARKER}, ${BODY}`))
+  return [line, joined].some((each) => each?.querySelector(UNIT))
+}
+
+/** A word ends at the edge of its body. Outside one it ends at the next unit. */
+function edgeOfText(caret: Point, forward: boolean): Point {
+  const body = closest(caret.node, BODY)
+  if (body) return forward ? endOf(textsOf(body).at(-1)!) : { node: textsOf(body)[0]!, offset: 0 }
+  const line = closest(caret.node, LINE)!
+  const units = findAll(line, `${UNIT}, ${LIST}`).filter((unit) => !unit.contains(caret.node))
+  const isAhead = (unit: Element) => {
+    const { node, offset } = before(unit)
+    return rangeBetween(caret, caret).comparePoint(node, offset) >= 0
+  }
+  const unit = forward ? units.find(isAhead) : units.findLast((each) => !isAhead(each))
+  if (unit) return (forward ? before : after)(unit)
+  return forward ? endOf(line) : { node: line, offset: 0 }
 }
 
 /** Must hear the key before the rules for deleting a selection do. */
@@ -21,11 +41,7 @@ export function selectWordBeforeDeletion(editor: Editor) {
     if (!isWordDeletion(editor, event)) return
     const caret = caretOf(editor)
     const forward = event.key === 'Delete'
-    const body = closest(caret.node, BODY)
-    // A word ends at the edge of its body. Outside one it ends with its text node.
-    const texts = body ? textsOf(body) : isText(caret.node) ? [caret.node] : []
-    if (!texts.length) return
-    const edge = forward ? endOf(texts.at(-1)!) : { node: texts[0]!, offset: 0 }
+    const edge = edgeOfText(caret, forward)
     const reach = forward ? rangeBetween(caret, edge) : rangeBetween(edge, caret)
     if (!withoutFillers(reach.toString())) return
 

@@ -1,6 +1,7 @@
 /** Gives the inline content of one line the look of a decoration, in place of the one it had. */
 import type { Editor } from 'hugerte'
 import { wrapTextRuns } from '../qnotecolor/bodies'
+import { clearItemLook } from '../qnotelists/item-looks'
 import { FontDecorationType } from '../shared/decoration-types'
 import { FILLER, findAll, matches, unwrap } from '../shared/dom'
 import { BODY } from './bodies'
@@ -30,8 +31,10 @@ export function restyle(editor: Editor, nodes: ChildNode[], { type, color }: Dec
   if (isEmptyLine) run.replaceChildren(FILLER)
   const formats = (selector: string) => findAll(run, selector).filter((each) => !each.matches(NO_FORMAT))
 
-  if (type === FontDecorationType.CLEAR) formats(FORMATS).forEach(unwrap)
-  else if (!look) {
+  if (type === FontDecorationType.CLEAR) {
+    formats(FORMATS).forEach(unwrap)
+    clearItemLook(editor, run)
+  } else if (!look) {
     formats(`${BODY}, qnote-mark, ${BOLD}`).forEach(unwrap)
     wrapTextRuns(run, () => editor.dom.create('strong'))
     wrapTextRuns(run, () => editor.dom.create('qnote-mark', { vcolor: color }))

@@ -1,12 +1,12 @@
 /** Before a selection is deleted or replaced, the decorations at its ends are made to survive that. */
 import type { Editor } from 'hugerte'
-import { closest, FILLER, findInNote, isText, MARKER, matches, SYMBOL } from '../shared/dom'
+import { closest, FILLER, findInNote, isText, MARKER, matches, SYMBOL, textNodesOf } from '../shared/dom'
 import { listen } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
-import { before, endOf, rangeBetween, selectBetween, type Point } from '../shared/points'
-import { holdUndoLevel } from '../shared/undo-holds'
-import { BODY, caretOf, enterAtEnd, textAfter, textBefore, textsOf } from './bodies'
-import { neighbour } from './caret-at-edges'
+import { after, before, endOf, rangeBetween, selectBetween, type Point } from '../shared/points'
+import { holdUndoLevel, makeRoomForTyping } from '../shared/undo-holds'
+import { BODY, caretOf, enterAtEnd, isEmptyDecoration, textAfter, textBefore, textsOf } from './bodies'
+import { neighbour, normaliseCaret } from './caret-at-edges'
 import { cutDecorations, LINE, pinSelection } from './cuts'
 
 /** The key code of every key that an input method handles. */
@@ -20,12 +20,13 @@ export function repairBeforeChanges(editor: Editor) {
     if (/^(forward)?delete$/i.test(command)) leaveDeletionToBrowser(editor)
   })
 
+  editor.on('ExecCommand', ({ command }) => void (/^(forward)?delete$/i.test(command) && dropEmptiedBody(editor)), true)
+
   function beforeTyping() {
-    if (!touchesDecoration(editor)) return
-    // The browser would join the two lines by rewriting their markup.
-    const { startContainer, endContainer } = editor.selection.getRng()
-    if (closest(startContainer, LINE) !== closest(endContainer, LINE)) editor.execCommand('Delete')
-    else if (!mergeDecorationsAcross(editor)) repairBeforeChange(editor)
+    // The browser would join two lines by rewriting their markup, and fix the colours that their text shows in.
+    if (selectsLineEnd(editor)) makeRoomForTyping(editor, () => deleteKeepingLook(editor))
+    else if (touchesDecoration(editor))
+      makeRoomForTyping(editor, () => mergeDecorationsAcross(editor) || repairBeforeChange(editor))
   }
 
   editor.on('compositionstart', beforeTyping)
@@ -34,8 +35,9 @@ export function repairBeforeChanges(editor: Editor) {
     const isTyping = (event.key?.length === 1 || event.keyCode === INPUT_METHOD_KEY) && !event.ctrlKey && !event.metaKey
     if (isTyping) return beforeTyping()
     if (!['Backspace', 'Delete', 'Enter'].includes(event.key) || !touchesDecoration(editor)) return
-    if (event.key === 'Enter') editor.execCommand('Delete')
-    else if (mergeDecorationsAcross(editor)) event.preventDefault()
+    if (event.key === 'Enter') return void editor.execCommand('Delete')
+    const isDone = selectsLineEnd(editor) ? editor.execCommand('Delete') : mergeDecorationsAcross(editor)
+    if (isDone) event.preventDefault()
     else repairBeforeChange(editor)
   })
   editor.on('keydown', (event) => void (isDeleteKey(event) && leaveDeletionToBrowser(editor)))
@@ -55,9 +57,41 @@ function leaveDeletionToBrowser(editor: Editor) {
   editor.selection.setRng(range)
 }
 
+/** An end between a marker and a body counts as inside the body. */
 function selectionEnds(editor: Editor): [Point, Point] {
   const { endContainer, endOffset } = editor.selection.getRng()
-  return [caretOf(editor), { node: endContainer, offset: endOffset }]
+  const [start, end] = [caretOf(editor), { node: endContainer, offset: endOffset }]
+  const [first, last] = [
+    closest(start.node, BODY) ?? neighbour(start, true),
+    closest(end.node, BODY) ?? neighbour(end, false),
+  ]
+  return [
+    matches(first, BODY) && !first!.contains(start.node) ? { node: textsOf(first as Element)[0]!, offset: 0 } : start,
+    matches(last, BODY) && !last!.contains(end.node) ? endOf(textsOf(last as Element).at(-1)!) : end,
+  ]
+}
+
+function selectsLineEnd(editor: Editor): boolean {
+  const { startContainer, endContainer } = editor.selection.getRng()
+  return closest(startContainer, LINE) !== closest(endContainer, LINE)
+}
+
+/** All but the first character, which the browser then replaces: so the typed text looks as that did. */
+function deleteKeepingLook(editor: Editor) {
+  const range = editor.selection.getRng().cloneRange()
+  const { startContainer, startOffset } = range
+  const isSelected = (text: Text) => text.length > (text === startContainer ? startOffset : 0)
+  const text = textNodesOf(closest(startContainer, LINE)!).find(
+    (each) => isSelected(each) && range.comparePoint(each, each.length) === 0,
+  )
+  const offset = text === startContainer ? startOffset : 0
+  const keepsLook = text?.parentElement!.isContentEditable && !touchesDecoration(editor)
+  if (keepsLook) {
+    range.setStart(text!, offset + 1)
+    editor.selection.setRng(range)
+  }
+  editor.execCommand('Delete')
+  if (keepsLook && text!.isConnected) selectBetween(editor, { node: text!, offset }, caretOf(editor))
 }
 
 function selectsMarkers(editor: Editor): boolean {
@@ -106,17 +140,26 @@ function keepBodies(editor: Editor) {
   const filler = () => editor.getDoc().createTextNode(FILLER)
   // A live range follows the insertions.
   const range = rangeBetween(start, end)
-  if (last && !textAfter(last, end)) {
+  const keepsFirst = first && !textBefore(first, start)
+  if (last && !textAfter(last, end) && (!keepsFirst || first === last)) {
     const fence = filler()
     textsOf(last).at(-1)!.after(fence)
     range.setEnd(fence, 0)
   }
-  if (first && !textBefore(first, start)) {
+  if (keepsFirst) {
     const fence = filler()
     textsOf(first)[0]!.before(fence)
     range.setStart(fence, 1)
   }
   editor.selection.setRng(range)
+}
+
+/** A deletion across lines leaves a body of the first line, and one of the last. */
+function dropEmptiedBody(editor: Editor) {
+  normaliseCaret(editor)
+  const body = closest(caretOf(editor).node, BODY)
+  const next = body && neighbour(after(body), true)
+  if (matches(next, BODY) && isEmptyDecoration(next!)) (next as HTMLElement).remove()
 }
 
 /** Whole bodies of one decoration in one line leave one empty body. Returns whether that was the selection. */

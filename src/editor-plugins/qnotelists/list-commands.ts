@@ -60,15 +60,15 @@ function insertList(editor: Editor, kind: ListKind, given: ListRequest) {
     'list-attributes': { style: null, ...(kind === 'DL' && { 'data-qnote-tag': 'qnote-todo' }) },
     'list-item-attributes': ENGINE_MARKS,
     ...given,
-    ...(itemStyle && { 'list-item-attributes': { ...ENGINE_MARKS, style: itemStyle } }),
+    ...((itemStyle || kind === 'DL') && { 'list-item-attributes': { ...ENGINE_MARKS, style: itemStyle || null } }),
   })
 }
 
-/** What the new items take over from the item at the caret. To-dos are always left-aligned. */
+/** What the new items take over from the item at the caret. To-dos are always left-aligned, by the style sheet. */
 function carriedStyle(node: Element, kind: ListKind, sourceLists: Element[]): string {
   const item = closest(node, 'li')
   const carried = item?.hasAttribute('style') && sourceLists.length ? getComputedStyle(item) : undefined
-  const alignment = kind === 'DL' ? 'left' : sourceLists.some((list) => !list.matches('dl')) && carried?.textAlign
+  const alignment = kind !== 'DL' && sourceLists.some((list) => !list.matches('dl')) && carried?.textAlign
   return (carried ? `font-size: ${carried.fontSize};` : '') + (alignment ? `text-align: ${alignment};` : '')
 }
 

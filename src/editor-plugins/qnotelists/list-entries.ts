@@ -79,8 +79,8 @@ export function buildListFromEntries(editor: Editor, entries: ListEntry[]): Elem
   return levels[0]!
 }
 
-/** Of the item's attributes only its alignment stays. */
-export function entryToBlocks(editor: Editor, { content, itemAttributes }: ListEntry): Element[] {
+/** Of the item's attributes only its alignment stays. To-dos have none of their own. */
+export function entryToBlocks(editor: Editor, { content, itemAttributes, listType }: ListEntry): Element[] {
   const blocks: Element[] = []
   let paragraph: Element | undefined
   const open = () => blocks[blocks.push(editor.dom.create('p')) - 1]!
@@ -88,7 +88,7 @@ export function entryToBlocks(editor: Editor, { content, itemAttributes }: ListE
   if (!content[0] || !editor.dom.isBlock(content[0])) {
     paragraph = open()
     const alignment = editor.dom.parseStyle(itemAttributes.style ?? '')['text-align']
-    if (alignment) editor.dom.setStyle(paragraph, 'text-align', alignment)
+    if (alignment && listType !== 'dl') editor.dom.setStyle(paragraph, 'text-align', alignment)
   }
   for (const node of content) {
     if (isElement(node) && editor.dom.isBlock(node as Node)) {

@@ -4,6 +4,7 @@ import { findAll, LIST } from '../shared/dom'
 import { sendTask } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
 import { option } from '../shared/options'
+import { clearLookOfOuterItems } from './item-looks'
 import { joinParagraphAndItem } from './join-lines'
 import { addListButtons, addListCommands, runTypedShortcut } from './list-commands'
 import { backspaceDelete, tidyNestedLists } from './list-deletion'
@@ -16,6 +17,7 @@ export default function qnotelists(editor: Editor) {
   editor.on('init', () => tickOnClick(editor))
   handleKeys(editor)
   joinParagraphAndItem(editor)
+  clearLookOfOuterItems(editor)
   editor.on('NewBlock', ({ newBlock }) => {
     // The engine also reports a block that it has just replaced by another.
     if (newBlock.isConnected && newBlock.matches('li')) continueList(editor, newBlock)

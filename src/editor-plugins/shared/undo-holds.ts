@@ -31,10 +31,9 @@ const holds = new WeakMap<Editor, Map<UndoFlag, number | undefined>>()
 function holdsOf(editor: Editor) {
   if (!holds.has(editor)) {
     holds.set(editor, new Map())
-    const releaseAll = () => [...holdsOf(editor).keys()].forEach((flag) => release(editor, flag))
     // Undo must find the held change as a step, and a new note must get its first level.
-    editor.on('BeforeExecCommand', ({ command }) => void (/^(undo|redo)$/i.test(command) && releaseAll()))
-    editor.on('QnoteChange', releaseAll)
+    editor.on('BeforeExecCommand', ({ command }) => void (/^(undo|redo)$/i.test(command) && releaseAll(editor)))
+    editor.on('QnoteChange', () => releaseAll(editor))
   }
   return holds.get(editor)!
 }
@@ -48,11 +47,26 @@ export function holdUndoLevel(editor: Editor, flag: UndoFlag, ms?: number) {
   timers.set(flag, ms === undefined ? undefined : later(editor, ms, () => release(editor, flag)))
 }
 
-function release(editor: Editor, flag: UndoFlag) {
+function drop(editor: Editor, flag: UndoFlag) {
   clearTimeout(holdsOf(editor).get(flag))
   holdsOf(editor).delete(flag)
   editor[flag] = false
+}
+
+function release(editor: Editor, flag: UndoFlag) {
+  drop(editor, flag)
   editor.undoManager.add()
+}
+
+const releaseAll = (editor: Editor) => [...holdsOf(editor).keys()].forEach((flag) => release(editor, flag))
+
+/** A change that makes room for typing is one step with all that is then typed, however long an input method takes. */
+export function makeRoomForTyping(editor: Editor, change: () => void) {
+  releaseAll(editor)
+  closeUndoStep(editor)
+  editor.undoManager.ignore(change)
+  for (const flag of [...holdsOf(editor).keys()]) drop(editor, flag)
+  editor.undoManager.typing = true
 }
 
 interface Drawing {

@@ -16,7 +16,6 @@ import { isDeleteKey } from '../shared/keys'
 import { checkBlockWeightLimit } from '../shared/limits'
 import { after, before, rangeBetween } from '../shared/points'
 import { sortAllSymbols } from '../shared/symbol-sort'
-import { holdUndoLevel } from '../shared/undo-holds'
 import { countWords } from '../shared/words'
 import { symbolHtml } from './markup'
 
@@ -30,7 +29,7 @@ export function handleSymbolKeys(editor: Editor) {
     const symbolAround = closest(startContainer, SYMBOL)
     let isHandled = false
     if (event.key === 'ArrowLeft') isHandled = !event.shiftKey && selectSymbolBefore(editor)
-    else if (isDeleteKey(event)) isHandled = deleteSymbol(editor)
+    else if (isDeleteKey(event)) isHandled = deleteSymbol(editor, event.key === 'Delete')
     else if (event.key === 'Enter' && collapsed && symbolAround) {
       setCaretAfter(editor, symbolAround)
       isHandled = true
@@ -66,17 +65,19 @@ function symbolRightBefore(node: Node): HTMLElement | null {
   return symbol && !rangeBetween(after(symbol), before(node)).toString().replaceAll(FILLER, '') ? symbol : null
 }
 
-/** Returns whether the key has done its work. In a paragraph it never has: it also deletes what it would anyway. */
-function deleteSymbol(editor: Editor): boolean {
+function symbolToDelete(editor: Editor, isForward: boolean): HTMLElement | null {
   const { startContainer, startOffset, collapsed } = editor.selection.getRng()
   if (closest(startContainer, 'p')) {
-    const symbol = collapsed && startOffset === 0 && symbolRightBefore(startContainer)
-    if (symbol) holdUndoLevel(editor, 'baseIgnoreUndoFlag', 0)
-    if (symbol) symbol.remove()
-    return false
+    const isAtStart = collapsed && startOffset === 0
+    return isAtStart && !isForward ? symbolRightBefore(startContainer) : null
   }
   const between = nextElementSibling(startContainer, SYMBOL) && symbolBeforeFiller(editor)
-  const symbol = between ?? closest(editor.selection.getNode(), SYMBOL)
+  return between ?? closest(editor.selection.getNode(), SYMBOL)
+}
+
+/** Returns whether the key has done its work. */
+function deleteSymbol(editor: Editor, isForward: boolean): boolean {
+  const symbol = symbolToDelete(editor, isForward)
   if (!symbol) return false
   editor.undoManager.transact(() => {
     const line = symbol.parentElement!

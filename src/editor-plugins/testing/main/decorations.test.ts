@@ -56,6 +56,7 @@ describe('the commands', () => {
     ['quote', '<p>({a^b})</p>', '<p>({a})({x})({b})</p>'],
     ['clear', '<p>({a^b})</p>', '<p>({a})x({b})</p>'],
     ['background', '<p>a^b</p>', '<p>a*x*b</p>'],
+    ['border', '<p>[a</p><p>b</p><p>c]</p>', '<p>({x})</p>'],
   ])('typing after %s at %s', async (kind, before, after) => {
     await load(stored(before))
     await run('InsertQnoteFont', kind)
@@ -137,6 +138,7 @@ describe('editing at the edges', () => {
   test.each([
     ['Enter', () => press('Enter'), '<p>({a^})</p>'],
     ['a deletion across two decorations', () => press('Backspace'), '<p>({a[b})c({d]e})</p>'],
+    ['a word of the input method', () => compose('你'), '<p>({a[b]c})</p>'],
     ['a paste across two decorations', () => paste({ text: 'x' }), '<p>({a[b})c({d]e})</p>'],
   ])('%s is one undo step', async (_name, act, before) => {
     await load(stored(before))

@@ -62,6 +62,24 @@ test.each([
   expect(await content()).toBe(after)
 })
 
+test.each([
+  ['Bold', undefined],
+  ['InsertQnoteFont', 'clear'],
+])('%s takes all of its weight from one item of a bold list', async (command, value) => {
+  await load(ul(`[a${ul('b')}`, 'c]'))
+  await run('Bold')
+  await page.evaluate(() => void editor.selection.select(editor.dom.select('li li')[0]!, true))
+  await run(command, value)
+  expect(await frame.evaluate(`getComputedStyle(document.querySelector('li li')).fontWeight`)).toBe('400')
+})
+
+test('a paragraph that was a to-do for a while is as it was', async () => {
+  await load('<p>a^</p>')
+  await run('InsertTodoList')
+  await run('InsertTodoList')
+  expect(await content()).toBe('<p>a</p>')
+})
+
 test('a block between selected paragraphs stays, and one undo takes the lists back', async () => {
   await load(`<p>[a</p>${UNKNOWN}<p>b</p><p>c]</p>`)
   await run('InsertUnorderedList')
@@ -91,6 +109,8 @@ test.each([
   ['Enter', todos(todo('a^', true)), todos(todo('a', true), todo('!'))],
   ['Enter', todos(todo('a'), todo('^')), `${todos(todo('a'))}<p>!</p>`],
   ['Enter', ol('a^b'), ol('a', '!b')],
+  ['x', `<p>a[b</p>${todos(todo('c]d', true))}`, '<p>ax!d</p>'],
+  ['x', `<p><strong>[a</strong></p>${ul('b]c')}`, '<p><strong>x!</strong>c</p>'],
 ])('%s in %s', async (key, before, after) => {
   await load(before)
   await press(key)
