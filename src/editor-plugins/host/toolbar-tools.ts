@@ -27,6 +27,7 @@ import { DECORATION_LABELS } from '../qnotefont/plugin'
 import { getAttr } from '../shared/dom'
 import { fire } from '../shared/events'
 import { parseInert } from '../shared/markup'
+import { firstSelectedCharacter } from '../shared/points'
 import { SYMBOL_LABELS } from '../symbol/plugin'
 import { translateLabel } from './labels'
 import { specialTools } from './special-tools'
@@ -117,10 +118,16 @@ export const handwritingToolGroups = computed(() => groupsOf(HDW_UNDOS_TOOLS, HD
 /** A choice is on when the caret has its style, colour or size. */
 export function isToolOn(editor: Editor, { name, command, value, isOn }: ToolButton): boolean {
   if (isOn) return isOn(editor)
+  const el = firstSelectedCharacter(editor.selection.getRng())?.node.parentElement ?? editor.selection.getNode()
+  if (command === 'InsertOrderedList') {
+    const isLettered = Boolean(el.closest('ol')?.style.listStyleType)
+    return editor.queryCommandState(command) && isLettered === Boolean(value)
+  }
   if (!value) return Boolean(command && editor.queryCommandState(command))
-  const el = editor.selection.getNode()
   if (name === 'FontSize') return value === `${fire(editor, 'GetCurrentFontSize', { el }).font}px`
   if (name === 'FontColor') return value === (getAttr(el.closest('span[vcolor]'), 'vcolor') || 'black')
+  // Unlike the highlighter, it also makes the text bold.
+  if (value === 'background') return Boolean(el.closest('qnote-mark strong'))
   if (name === 'Font' && value === getAttr(el.closest('qnote-underline'), 'outer')) return true
   const styleKey = ICON_KEY_MAP[Tags[name as keyof typeof Tags]]
   return Boolean(styleKey) && value === getAttr(el.closest(`[${styleKey}]`), styleKey)

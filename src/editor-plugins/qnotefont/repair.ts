@@ -1,9 +1,9 @@
 /** Before a selection is deleted or replaced, the decorations at its ends are made to survive that. */
 import type { Editor } from 'hugerte'
-import { closest, FILLER, findInNote, isText, MARKER, matches, SYMBOL, textNodesOf } from '../shared/dom'
+import { closest, FILLER, findInNote, isText, MARKER, matches, SYMBOL } from '../shared/dom'
 import { listen } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
-import { after, before, endOf, rangeBetween, selectBetween, type Point } from '../shared/points'
+import { after, before, endOf, firstSelectedCharacter, rangeBetween, selectBetween, type Point } from '../shared/points'
 import { holdUndoLevel, makeRoomForTyping } from '../shared/undo-holds'
 import { BODY, caretOf, enterAtEnd, isEmptyDecoration, textAfter, textBefore, textsOf } from './bodies'
 import { neighbour, normaliseCaret } from './caret-at-edges'
@@ -79,19 +79,15 @@ function selectsLineEnd(editor: Editor): boolean {
 /** All but the first character, which the browser then replaces: so the typed text looks as that did. */
 function deleteKeepingLook(editor: Editor) {
   const range = editor.selection.getRng().cloneRange()
-  const { startContainer, startOffset } = range
-  const isSelected = (text: Text) => text.length > (text === startContainer ? startOffset : 0)
-  const text = textNodesOf(closest(startContainer, LINE)!).find(
-    (each) => isSelected(each) && range.comparePoint(each, each.length) === 0,
-  )
-  const offset = text === startContainer ? startOffset : 0
-  const keepsLook = text?.parentElement!.isContentEditable && !touchesDecoration(editor)
+  const first = firstSelectedCharacter(range)
+  const isInFirstLine = first && closest(first.node, LINE) === closest(range.startContainer, LINE)
+  const keepsLook = isInFirstLine && first.node.parentElement!.isContentEditable && !touchesDecoration(editor)
   if (keepsLook) {
-    range.setStart(text!, offset + 1)
+    range.setStart(first.node, first.offset + 1)
     editor.selection.setRng(range)
   }
   editor.execCommand('Delete')
-  if (keepsLook && text!.isConnected) selectBetween(editor, { node: text!, offset }, caretOf(editor))
+  if (keepsLook && first.node.isConnected) selectBetween(editor, first, caretOf(editor))
 }
 
 function selectsMarkers(editor: Editor): boolean {

@@ -1,6 +1,8 @@
 /** Places between nodes or characters, as the ends of a range are. */
 import type { Editor } from 'hugerte'
-import { indexOfNode, isText } from './dom'
+import { FILLER, indexOfNode, isText } from './dom'
+
+const NO_FILLER = new RegExp(`[^${FILLER}]`)
 
 export interface Point {
   node: Node
@@ -29,4 +31,24 @@ export const isBefore = (one: Point, other: Point) => !rangeBetween(one, other).
 
 export function selectBetween(editor: Editor, start: Point, end: Point, isForward = true) {
   editor.selection.setRng(rangeBetween(start, end), isForward)
+}
+
+/** The first selected character: a selection often begins in the element before the one that it shows. */
+export function firstSelectedCharacter(range: Range): (Point & { node: Text }) | undefined {
+  const { startContainer: container, startOffset, commonAncestorContainer: root } = range
+  if (range.collapsed) return undefined
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  const first = isText(container) ? container : container.childNodes[startOffset]
+  walker.currentNode = first ?? container
+  if (!first) while (walker.lastChild());
+
+  let text = isText(first) ? first : (walker.nextNode() as Text | null)
+  for (; text; text = walker.nextNode() as Text | null) {
+    const from = text === container ? startOffset : 0
+    const skipped = text.data.slice(from).search(NO_FILLER)
+    if (skipped < 0) continue
+    const offset = from + skipped
+    return range.isPointInRange(text, offset + 1) ? { node: text, offset } : undefined
+  }
+  return undefined
 }
