@@ -78,8 +78,8 @@ export class StandInCloud {
   readonly qrGateway = new QrGateway()
   readonly updates = new UpdateFeed()
 
-  readonly #told = new Map<string, CloudAnswer[]>()
-  #server: Server | undefined
+  private readonly told = new Map<string, CloudAnswer[]>()
+  private server: Server | undefined
 
   get url(): string {
     return `http://127.0.0.1:${this.port}`
@@ -90,23 +90,23 @@ export class StandInCloud {
   }
 
   async start(port = this.port) {
-    this.#server = createServer((request, response) => void this.#answer(request, response))
-    this.#server.listen(port, '127.0.0.1')
-    await once(this.#server, 'listening')
-    this.port = (this.#server.address() as AddressInfo).port
+    this.server = createServer((request, response) => void this.answer(request, response))
+    this.server.listen(port, '127.0.0.1')
+    await once(this.server, 'listening')
+    this.port = (this.server.address() as AddressInfo).port
   }
 
   /** The next requests of a route get these answers, one each. */
   tell(path: string, ...answers: CloudAnswer[]) {
-    this.#told.set(path, [...(this.#told.get(path) ?? []), ...answers])
+    this.told.set(path, [...(this.told.get(path) ?? []), ...answers])
   }
 
   async stop() {
-    this.#server?.closeAllConnections()
-    this.#server?.close()
+    this.server?.closeAllConnections()
+    this.server?.close()
   }
 
-  async #answer(incoming: IncomingMessage, response: ServerResponse) {
+  private async answer(incoming: IncomingMessage, response: ServerResponse) {
     allowPage(incoming, response)
     if (incoming.method === 'OPTIONS') return response.writeHead(204).end()
     const request = await read(incoming).catch(() => undefined)
@@ -115,8 +115,8 @@ export class StandInCloud {
     this.requests.push(request)
     const left = new AbortController()
     response.on('close', () => left.abort())
-    const told = this.#told.get(request.path)?.shift()
-    const usual = !told || told.isCarriedOut ? await this.#usual(request, left.signal) : undefined
+    const told = this.told.get(request.path)?.shift()
+    const usual = !told || told.isCarriedOut ? await this.usual(request, left.signal) : undefined
     const answer = told ?? usual!
     if (answer.status === -1) return incoming.socket.destroy()
     if (!('body' in answer)) return
@@ -125,8 +125,8 @@ export class StandInCloud {
     response.end(content)
   }
 
-  async #usual(request: CloudRequest, left: AbortSignal): Promise<CloudAnswer> {
-    const [route, service] = this.#route(request.path) ?? []
+  private async usual(request: CloudRequest, left: AbortSignal): Promise<CloudAnswer> {
+    const [route, service] = this.route(request.path) ?? []
     if (!route) return { status: 404, body: 'Not Found' }
     if (service?.needsLogin && !this.account.admits(request)) return cloudAnswers.expired
     try {
@@ -139,7 +139,7 @@ export class StandInCloud {
     }
   }
 
-  #route(path: string): [Route, CloudService] | undefined {
+  private route(path: string): [Route, CloudService] | undefined {
     const routes = this.services.flatMap((service) =>
       Object.entries(service.routes).map(([served, route]) => ({ served, route, service })),
     )

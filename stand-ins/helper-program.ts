@@ -49,19 +49,19 @@ export class StandInHelper {
   /** How long each answer takes. */
   delay = 0
   socket: WebSocket | undefined
-  readonly #options: HelperOptions
-  readonly #calls = new Map<string, (payload: string) => void>()
+  private readonly options: HelperOptions
+  private readonly calls = new Map<string, (payload: string) => void>()
 
   constructor(options: HelperOptions) {
-    this.#options = options
+    this.options = options
   }
 
   /** Connects to the hub, again when it was connected before. */
   async register() {
-    const { path, hashId, port = PORTS.localServer, delay } = this.#options
+    const { path, hashId, port = PORTS.localServer, delay } = this.options
     await wait(delay || 0)
     const socket = new WebSocket(`ws://127.0.0.1:${port}${path}?hashId=${encodeURIComponent(hashId)}`)
-    socket.on('message', (data) => this.#hear(String(data)))
+    socket.on('message', (data) => this.hear(String(data)))
     const heartbeat = setInterval(() => this.heartbeat(), HEARTBEAT_MS)
     socket.on('close', () => clearInterval(heartbeat))
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
@@ -84,7 +84,7 @@ export class StandInHelper {
   /** Calls a procedure of the window, and gives its result or throws the answer's record. */
   async call(name: string, payload: string): Promise<unknown> {
     const msgId = randomUUID()
-    const answer = new Promise<string>((resolve) => this.#calls.set(msgId, resolve))
+    const answer = new Promise<string>((resolve) => this.calls.set(msgId, resolve))
     this.write('command:', { name, msgId, payload })
     const text = await Promise.race([answer, wait(CALL_MS, undefined, { ref: false })])
     if (text === undefined) throw new Error(`No answer to ${name}`)
@@ -95,19 +95,19 @@ export class StandInHelper {
 
   /** Sends a frame to other helpers: to those at the addresses, or to all. */
   forward(payload: string, to: string[] = []) {
-    this.write('forward:', { from: `${this.#options.path.slice(1)}$-$${this.#options.hashId}`, to, payload })
+    this.write('forward:', { from: `${this.options.path.slice(1)}$-$${this.options.hashId}`, to, payload })
   }
 
   close() {
     this.socket?.close()
   }
 
-  async #hear(text: string) {
+  private async hear(text: string) {
     this.frames.push(text)
     const [, prefix, body] = /^(\w+:)(.*)$/s.exec(text) ?? []
     if (!body) return
     const { msgId = '', name = '', payload = '' }: Frame = JSON.parse(body)
-    if (prefix === 'receipt:') this.#calls.get(msgId)?.(payload)
+    if (prefix === 'receipt:') this.calls.get(msgId)?.(payload)
     if (prefix !== 'close:' && prefix !== 'command:' && prefix !== 'msg:') return
     await wait(this.delay)
     if (prefix === 'msg:') {
@@ -118,11 +118,11 @@ export class StandInHelper {
       this.write('receipt:', { msgId })
       return
     }
-    const data = await this.#answer(name, payload)
+    const data = await this.answer(name, payload)
     this.write('receipt:', { msgId, payload: JSON.stringify({ error: '', errCode: 0, data }) })
   }
 
-  #answer(name: string, payload: string): unknown {
+  private answer(name: string, payload: string): unknown {
     const value = payload && JSON.parse(payload)
     return this.answers[name] ? this.answers[name](value) : { name, payload: value }
   }

@@ -58,25 +58,25 @@ export class StandInPhone {
   /** What the portal service was last started with. */
   portal: Record<string, string | number> | undefined
   cable: Cable | undefined
-  readonly #connectionServer: PhoneServer
-  readonly #mirrorServer: PhoneServer
-  readonly #servesBrowsers: boolean
+  private readonly connectionServer: PhoneServer
+  private readonly mirrorServer: PhoneServer
+  private readonly servesBrowsers: boolean
 
   constructor({ host = '127.0.0.1', servesBrowsers = false, facts, behaviour }: PhoneOptions = {}) {
-    this.#servesBrowsers = servesBrowsers
+    this.servesBrowsers = servesBrowsers
     this.host = host
     this.facts = createFacts(facts)
     this.behaviour = { ...structuredClone(normalBehaviour), ...behaviour }
-    this.#connectionServer = new PhoneServer({
+    this.connectionServer = new PhoneServer({
       behaviour: this.behaviour,
       isOpenToPages: servesBrowsers,
       answer: (request) => {
         this.requests.push(request)
         return routes[request.path]?.(request, this.facts, this.behaviour) ?? { status: 404 }
       },
-      accept: (socket, path) => this.#accept(socket, path),
+      accept: (socket, path) => this.accept(socket, path),
     })
-    this.#mirrorServer = new PhoneServer({
+    this.mirrorServer = new PhoneServer({
       behaviour: this.behaviour,
       isOpenToPages: true,
       answer: (request) => {
@@ -92,9 +92,9 @@ export class StandInPhone {
 
   /** Opens the phone's ports on its address. */
   async joinNetwork(port = this.port) {
-    this.port = await this.#connectionServer.listen(this.host, port)
-    this.mirrorPort = await this.#mirrorServer.listen(this.host, this.mirrorPort || (port && port + 1))
-    if (this.#servesBrowsers) await this.#mirrorServer.listen(this.host, PORTS.phoneScreenShare)
+    this.port = await this.connectionServer.listen(this.host, port)
+    this.mirrorPort = await this.mirrorServer.listen(this.host, this.mirrorPort || (port && port + 1))
+    if (this.servesBrowsers) await this.mirrorServer.listen(this.host, PORTS.phoneScreenShare)
   }
 
   /** Sends one text frame to every connected computer. */
@@ -105,13 +105,13 @@ export class StandInPhone {
 
   /** Breaks every connection without a word; the phone can be reached again at once. */
   drop() {
-    this.#connectionServer.drop()
-    this.#mirrorServer.drop()
+    this.connectionServer.drop()
+    this.mirrorServer.drop()
   }
 
   leaveNetwork() {
-    this.#connectionServer.stopListening()
-    this.#mirrorServer.stopListening()
+    this.connectionServer.stopListening()
+    this.mirrorServer.stopListening()
   }
 
   /** The phone gets another address; whatever was connected is not told. */
@@ -161,9 +161,9 @@ export class StandInPhone {
 
   /** The handler for a connection that comes through the cable to one of the phone's ports. */
   ownPort(port: number): ((stream: Duplex) => void) | undefined {
-    if (port === PORTS.phoneConnection) return (stream) => this.#connectionServer.take(stream)
+    if (port === PORTS.phoneConnection) return (stream) => this.connectionServer.take(stream)
     if (port === PORTS.phoneScreenShare || port === PORTS.phoneConnection + 1)
-      return (stream) => this.#mirrorServer.take(stream)
+      return (stream) => this.mirrorServer.take(stream)
     return undefined
   }
 
@@ -175,11 +175,11 @@ export class StandInPhone {
     this.cable = undefined
   }
 
-  #accept(socket: WebSocket, path: string) {
+  private accept(socket: WebSocket, path: string) {
     if (path === '/ws/heart-beat') {
       this.sockets.add(socket)
       socket.on('close', () => this.sockets.delete(socket))
-      socket.on('message', (data) => this.#hear(socket, String(data)))
+      socket.on('message', (data) => this.hear(socket, String(data)))
     } else if (path === '/version/web') {
       socket.on('message', () => socket.send(JSON.stringify(versionReply(this.facts, this.behaviour.versionAnswer))))
     } else if (path === '/base-info/web') {
@@ -187,7 +187,7 @@ export class StandInPhone {
     } else socket.close()
   }
 
-  #hear(socket: WebSocket, frame: string) {
+  private hear(socket: WebSocket, frame: string) {
     this.frames.push(frame)
     if (this.behaviour.silent) return
     if (frame.startsWith('close')) {

@@ -36,7 +36,7 @@ export class StandInSyncService implements SyncHost {
   readonly common = new CommonModule(this)
   readonly notes = new NotesModule(this)
 
-  #server: WebSocketServer | undefined
+  private server: WebSocketServer | undefined
 
   constructor(folder: string) {
     this.folder = folder
@@ -58,7 +58,7 @@ export class StandInSyncService implements SyncHost {
     })
     await once(server, 'listening')
     this.port = (server.address() as AddressInfo).port
-    this.#server = server
+    this.server = server
   }
 
   /** Sends a message to every connected program. */
@@ -68,13 +68,13 @@ export class StandInSyncService implements SyncHost {
   }
 
   sendText(text: string) {
-    for (const client of this.#server?.clients ?? []) client.send(text)
+    for (const client of this.server?.clients ?? []) client.send(text)
   }
 
   /** Ends the service as a crash would; `start` brings it back on its port. */
   stop(): Promise<void> {
-    const server = this.#server
-    this.#server = undefined
+    const server = this.server
+    this.server = undefined
     for (const client of server?.clients ?? []) client.terminate()
     return new Promise((resolve) => (server ? server.close(() => resolve()) : resolve()))
   }

@@ -55,10 +55,10 @@ export class ApiBase {
    */
   requestBranch<T>(options: ApiRequest): Promise<T> {
     if (isWeb || options.sync !== true) return this.httpReq.request<T>(options)
-    return this.module ? this.#callDatabase<T>(this.module, options) : this.handleDatabase<T>(options)
+    return this.module ? this.callDatabase<T>(this.module, options) : this.handleDatabase<T>(options)
   }
 
-  async #callDatabase<T>(module: apiModuleEnum, { syncName, data, type }: ApiRequest): Promise<T> {
+  private async callDatabase<T>(module: apiModuleEnum, { syncName, data, type }: ApiRequest): Promise<T> {
     const bridgeName = BRIDGE_NAMES[module]
     if (!bridgeName) throw new Error(`The module "${module}" has no database`)
     globalThis._log?.info(`bridgeName:${bridgeName}, module:${module}, syncName:${syncName}`)

@@ -80,11 +80,11 @@ export class ApiHttpClient {
       for (const [name, value] of Object.entries(account)) config.headers.set(name, value)
       return config
     })
-    client.interceptors.response.use((response) => this.#open(response) as AxiosResponse, fail)
+    client.interceptors.response.use((response) => this.open(response) as AxiosResponse, fail)
     this.request = client as unknown as Send
   }
 
-  #open(response: AxiosResponse): unknown {
+  private open(response: AxiosResponse): unknown {
     if (response.config.url?.includes('download.do')) this.downloadFile(response.data, fileNameOf(response))
     const reply = decipherReply(response.data) as Envelope | undefined
     if (!isEnableGloblaTips('netWork')) setEnableGloblaTips('netWork', true)
@@ -95,12 +95,12 @@ export class ApiHttpClient {
   }
 
   post<T>(url: string, data?: unknown, showLoading = true, extra: ServerRequest = {}): Promise<T> {
-    return this.#send({ url, method: 'post', data, ...extra }, showLoading)
+    return this.send({ url, method: 'post', data, ...extra }, showLoading)
   }
 
   /** A time stamp in the query defeats caches. */
   get<T>(url = 'list', params?: unknown, showLoading = true): Promise<T> {
-    return this.#send({ url: `${url}?${Date.now()}`, method: 'get', params }, showLoading)
+    return this.send({ url: `${url}?${Date.now()}`, method: 'get', params }, showLoading)
   }
 
   save<T>(data: unknown, url = 'save'): Promise<T> {
@@ -108,10 +108,10 @@ export class ApiHttpClient {
   }
 
   delete<T>(url: string, data?: unknown, showLoading = true): Promise<T> {
-    return this.#send({ url, method: 'delete', data }, showLoading)
+    return this.send({ url, method: 'delete', data }, showLoading)
   }
 
-  #send<T>(request: ServerRequest, showLoading: boolean): Promise<T> {
+  private send<T>(request: ServerRequest, showLoading: boolean): Promise<T> {
     return this.request<T>({ ...request, showLoading } as ServerRequest)
   }
 

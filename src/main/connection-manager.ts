@@ -7,8 +7,8 @@ import { httpServer } from './services/server/http-server'
 import { WinServicesManager } from './services/windows-services'
 
 export class ConnectionManager {
-  static readonly #instance = new ConnectionManager()
-  static getInstance = () => ConnectionManager.#instance
+  private static readonly instance = new ConnectionManager()
+  static getInstance = () => ConnectionManager.instance
 
   getHistoryPhoneManager = () => HistoryPhoneManager.getInstance()
   getPathUtil = () => PathUtil

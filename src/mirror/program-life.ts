@@ -22,26 +22,26 @@ const STATUS: Record<Stage['name'], APPRunningStatus> = {
 }
 
 export class ProgramLife<Owner extends { runningStatus: APPRunningStatus }> {
-  #owner?: Owner
-  #stage: Stage = { name: 'off' }
+  private currentOwner?: Owner
+  private currentStage: Stage = { name: 'off' }
 
   get owner(): Owner | undefined {
-    return this.#owner
+    return this.currentOwner
   }
 
   get stage(): Stage {
-    return this.#stage
+    return this.currentStage
   }
 
   /** A newer connection of the phone takes over. */
   passTo(owner: Owner) {
-    this.#owner = owner
-    owner.runningStatus = STATUS[this.#stage.name]
+    this.currentOwner = owner
+    owner.runningStatus = STATUS[this.currentStage.name]
   }
 
   enter(next: Stage) {
-    if ('timer' in this.#stage) clearTimeout(this.#stage.timer)
-    this.#stage = next
-    if (this.#owner) this.#owner.runningStatus = STATUS[next.name]
+    if ('timer' in this.currentStage) clearTimeout(this.currentStage.timer)
+    this.currentStage = next
+    if (this.currentOwner) this.currentOwner.runningStatus = STATUS[next.name]
   }
 }

@@ -144,12 +144,12 @@ export class QuitTaskManager {
       this.timer = setInterval(() => {
         const running = this.eventQueue.find((task) => !task.completed)
         if (!running) end(true)
-        else if (++this.notifyCount === 1) this.#tellUser(running)
+        else if (++this.notifyCount === 1) this.tellUser(running)
       }, TICK_MS)
     })
   }
 
-  #tellUser(task: Task) {
+  private tellUser(task: Task) {
     if (task.taskDetail.moment === 'levaeCheck') this.notifyUILeave(task)
     else this.notifyUI(task)
   }

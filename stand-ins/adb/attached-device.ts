@@ -15,8 +15,8 @@ export class AttachedDevice {
   readonly address: string
   serial: string
   state: State = 'connecting'
-  #transport: Transport
-  #forwards = new Map<string, Forward>()
+  private transport: Transport
+  private openForwards = new Map<string, Forward>()
 
   constructor(link: Duplex, address: string, changed: (change: 'state' | 'left') => void) {
     this.address = address
@@ -25,7 +25,7 @@ export class AttachedDevice {
       this.state = state
       changed('state')
     }
-    this.#transport = new Transport(link, 'host::features=', {
+    this.transport = new Transport(link, 'host::features=', {
       // Serves a reversed port: what the phone opens is connected to a port of this computer.
       serve(service) {
         const port = /^tcp:(\d+)$/.exec(service)?.[1]
@@ -40,31 +40,31 @@ export class AttachedDevice {
         if (this.state === 'connecting') turn('unauthorized')
       },
       closed: () => {
-        for (const { port, sockets } of this.#forwards.values()) {
+        for (const { port, sockets } of this.openForwards.values()) {
           port.close()
           for (const socket of sockets) socket.destroy()
         }
         changed('left')
       },
     })
-    this.#transport.greet()
+    this.transport.greet()
   }
 
   open(service: string): Duplex {
-    return this.#transport.open(service)
+    return this.transport.open(service)
   }
 
   close() {
-    this.#transport.close()
+    this.transport.close()
   }
 
   forwards(): string {
-    return [...this.#forwards].map(([from, { to }]) => `${this.serial} ${from} ${to}\n`).join('')
+    return [...this.openForwards].map(([from, { to }]) => `${this.serial} ${from} ${to}\n`).join('')
   }
 
   /** Forwards the local port to the device, and returns the port's number. */
   async forward(from: string, to: string): Promise<string> {
-    const existing = this.#forwards.get(from)
+    const existing = this.openForwards.get(from)
     if (existing) {
       existing.to = to
       return from.slice('tcp:'.length)
@@ -73,14 +73,14 @@ export class AttachedDevice {
     const port = createServer({ noDelay: true }, (socket) => {
       sockets.add(socket)
       socket.on('close', () => sockets.delete(socket))
-      joined(socket, this.#transport.open(forward.to))
+      joined(socket, this.transport.open(forward.to))
     })
     const forward: Forward = { to, port, sockets }
     await new Promise<void>((resolve, reject) =>
       port.once('error', reject).listen(Number(from.slice('tcp:'.length)), '127.0.0.1', resolve),
     )
     const number = String((port.address() as AddressInfo).port)
-    this.#forwards.set(`tcp:${number}`, forward)
+    this.openForwards.set(`tcp:${number}`, forward)
     return number
   }
 }

@@ -27,35 +27,35 @@ export interface TransportWork {
 }
 
 export class Transport {
-  #link: Duplex
-  #work: TransportWork
-  #banner: string
-  #streams = new Map<number, TransportStream>()
-  #lastId = 0
+  private link: Duplex
+  private work: TransportWork
+  private banner: string
+  private streams = new Map<number, TransportStream>()
+  private lastId = 0
 
   constructor(link: Duplex, banner: string, work: TransportWork) {
-    this.#link = link
-    this.#work = work
-    this.#banner = banner
+    this.link = link
+    this.work = work
+    this.banner = banner
     link.on('error', () => {})
-    void this.#listen()
+    void this.listen()
   }
 
   greet() {
-    this.send('CNXN', VERSION, MAX_PAYLOAD, Buffer.from(`${this.#banner}\0`))
+    this.send('CNXN', VERSION, MAX_PAYLOAD, Buffer.from(`${this.banner}\0`))
   }
 
   /** Opens a service on the other side. The stream emits "opened" when it is there, or just closes. */
   open(service: string): Duplex {
-    const stream = this.#addStream(0)
+    const stream = this.addStream(0)
     // A server's client may ask for a service on a device that has left since it was named.
-    if (this.#link.destroyed) stream.closeFromThere()
+    if (this.link.destroyed) stream.closeFromThere()
     else this.send('OPEN', stream.id, 0, Buffer.from(`${service}\0`))
     return stream
   }
 
   close() {
-    this.#link.destroy()
+    this.link.destroy()
   }
 
   send(command: Command, first: number, second: number, data: Buffer = Buffer.alloc(0)) {
@@ -66,26 +66,26 @@ export class Transport {
     header.writeUInt32LE(data.length, 12)
     header.writeUInt32LE(data.reduce((sum, byte) => sum + byte, 0) >>> 0, 16)
     header.writeUInt32LE((header.readUInt32LE(0) ^ 0xffffffff) >>> 0, 20)
-    if (!this.#link.destroyed) this.#link.write(Buffer.concat([header, data]))
+    if (!this.link.destroyed) this.link.write(Buffer.concat([header, data]))
   }
 
-  async #listen() {
+  private async listen() {
     for (;;) {
-      const header = await readBytes(this.#link, 24)
-      const data = header && (await readBytes(this.#link, header.readUInt32LE(12)))
+      const header = await readBytes(this.link, 24)
+      const data = header && (await readBytes(this.link, header.readUInt32LE(12)))
       if (!data) break
-      this.#take(header.toString('latin1', 0, 4) as Command, header.readUInt32LE(4), header.readUInt32LE(8), data)
+      this.take(header.toString('latin1', 0, 4) as Command, header.readUInt32LE(4), header.readUInt32LE(8), data)
     }
-    this.#link.destroy()
-    for (const stream of this.#streams.values()) stream.closeFromThere()
-    this.#work.closed()
+    this.link.destroy()
+    for (const stream of this.streams.values()) stream.closeFromThere()
+    this.work.closed()
   }
 
-  #take(command: Command, first: number, second: number, data: Buffer) {
-    const stream = this.#streams.get(second)
-    if (command === 'CNXN') this.#meet(data)
-    else if (command === 'AUTH') this.#authorise(first, data)
-    else if (command === 'OPEN') this.#serve(first, textOf(data))
+  private take(command: Command, first: number, second: number, data: Buffer) {
+    const stream = this.streams.get(second)
+    if (command === 'CNXN') this.meet(data)
+    else if (command === 'AUTH') this.authorise(first, data)
+    else if (command === 'OPEN') this.serve(first, textOf(data))
     else if (!stream) {
       if (command === 'WRTE') this.send('CLSE', 0, first)
     } else if (command === 'OKAY') stream.acknowledged(first)
@@ -93,39 +93,39 @@ export class Transport {
     else if (command === 'CLSE') stream.closeFromThere()
   }
 
-  #meet(data: Buffer) {
-    const { allows, met } = this.#work
+  private meet(data: Buffer) {
+    const { allows, met } = this.work
     if (!allows) met?.(textOf(data))
     else if (allows()) this.greet()
-    else this.#askForSignature()
+    else this.askForSignature()
   }
 
   // A server offers one signature after another, then its public key; only the phone's user can accept that.
-  #authorise(kind: number, data: Buffer) {
-    const { allows, locked } = this.#work
+  private authorise(kind: number, data: Buffer) {
+    const { allows, locked } = this.work
     if (!allows) locked?.(textOf(data))
-    else if (kind !== AUTH_PUBLIC_KEY) this.#askForSignature()
+    else if (kind !== AUTH_PUBLIC_KEY) this.askForSignature()
   }
 
   // Any 20 bytes will do for a real server; the stand-in server reads the serial number, which a USB driver would know.
-  #askForSignature() {
+  private askForSignature() {
     const token = Buffer.alloc(20)
-    token.write(this.#work.serial ?? '')
+    token.write(this.work.serial ?? '')
     this.send('AUTH', AUTH_TOKEN, 0, token)
   }
 
-  #serve(remote: number, service: string) {
-    const work = this.#work.serve(service)
+  private serve(remote: number, service: string) {
+    const work = this.work.serve(service)
     if (!work) return this.send('CLSE', 0, remote)
-    const stream = this.#addStream(remote)
+    const stream = this.addStream(remote)
     this.send('OKAY', stream.id, remote)
     work(stream)
   }
 
-  #addStream(remote: number): TransportStream {
-    const stream = new TransportStream(this, ++this.#lastId, remote)
-    this.#streams.set(stream.id, stream)
-    stream.on('close', () => this.#streams.delete(stream.id))
+  private addStream(remote: number): TransportStream {
+    const stream = new TransportStream(this, ++this.lastId, remote)
+    this.streams.set(stream.id, stream)
+    stream.on('close', () => this.streams.delete(stream.id))
     return stream
   }
 }
@@ -135,26 +135,26 @@ const textOf = (data: Buffer) => data.toString().replace(/\0+$/, '')
 /** One stream. Each piece that is written waits until the other side has taken it. */
 class TransportStream extends Duplex {
   readonly id: number
-  #transport: Transport
-  #remote: number
-  #written: (() => void) | undefined
-  #owesAnswer = false
-  #isClosedThere = false
+  private transport: Transport
+  private remote: number
+  private written: (() => void) | undefined
+  private owesAnswer = false
+  private isClosedThere = false
 
   constructor(transport: Transport, id: number, remote: number) {
     super({ allowHalfOpen: false })
-    this.#transport = transport
+    this.transport = transport
     this.id = id
-    this.#remote = remote
+    this.remote = remote
     this.on('error', () => {})
   }
 
   override _write(data: Buffer, encoding: BufferEncoding, done: () => void) {
-    if (this.#isClosedThere) return done()
-    if (!this.#remote) return void this.once('opened', () => this._write(data, encoding, done))
+    if (this.isClosedThere) return done()
+    if (!this.remote) return void this.once('opened', () => this._write(data, encoding, done))
     const rest = data.subarray(MAX_PAYLOAD)
-    this.#written = rest.length ? () => this._write(rest, encoding, done) : done
-    this.#transport.send('WRTE', this.id, this.#remote, data.subarray(0, MAX_PAYLOAD))
+    this.written = rest.length ? () => this._write(rest, encoding, done) : done
+    this.transport.send('WRTE', this.id, this.remote, data.subarray(0, MAX_PAYLOAD))
   }
 
   // The protocol knows no half-closed stream: the end of one direction is the end of both.
@@ -164,36 +164,36 @@ class TransportStream extends Duplex {
   }
 
   override _read() {
-    if (!this.#owesAnswer) return
-    this.#owesAnswer = false
-    this.#transport.send('OKAY', this.id, this.#remote)
+    if (!this.owesAnswer) return
+    this.owesAnswer = false
+    this.transport.send('OKAY', this.id, this.remote)
   }
 
   override _destroy(error: Error | null, done: (error: Error | null) => void) {
-    if (!this.#isClosedThere) this.#transport.send('CLSE', this.id, this.#remote)
+    if (!this.isClosedThere) this.transport.send('CLSE', this.id, this.remote)
     done(error)
   }
 
   acknowledged(remote: number) {
-    if (!this.#remote) {
-      this.#remote = remote
+    if (!this.remote) {
+      this.remote = remote
       this.emit('opened')
       return
     }
-    const written = this.#written
-    this.#written = undefined
+    const written = this.written
+    this.written = undefined
     written?.()
   }
 
   receive(data: Buffer) {
-    this.#owesAnswer = true
+    this.owesAnswer = true
     if (this.push(data)) this._read()
   }
 
   closeFromThere() {
-    this.#isClosedThere = true
+    this.isClosedThere = true
     this.push(null)
-    this.#written?.()
-    if (!this.#remote) this.destroy()
+    this.written?.()
+    if (!this.remote) this.destroy()
   }
 }

@@ -25,13 +25,13 @@ export class AccountService implements CloudService {
   homeOrder = ['connection', 'note']
   /** Every token seen. An unknown one is accepted, so that a login outlives a restart of the stand-in. */
   readonly tokens = new Set<string>()
-  readonly #ended = new Set<string>()
+  private readonly ended = new Set<string>()
   /** The one-time codes with which the site leads to the redirect page, and their tokens. */
-  readonly #tickets = new Map<string, string>()
-  readonly #url: () => string
+  private readonly tickets = new Map<string, string>()
+  private readonly url: () => string
 
   constructor(url: () => string) {
-    this.#url = url
+    this.url = url
   }
 
   readonly routes: Routes = {
@@ -39,21 +39,21 @@ export class AccountService implements CloudService {
     ...Object.fromEntries(
       ['/', '/in/'].flatMap((site): [string, Route][] => [
         [site, () => new RawAnswer({ body: SITE_PAGE, headers: SITE_HEADERS })],
-        [`${site}sign-in`, (request) => this.#signIn(request)],
+        [`${site}sign-in`, (request) => this.signIn(request)],
       ]),
     ),
-    '/account/cookie/getHtml': (request) => this.#endLogin(request),
+    '/account/cookie/getHtml': (request) => this.endLogin(request),
     '/account/avatar.png': async () => {
       const { default: sharp } = await import('sharp')
       const body = await sharp(Buffer.from(AVATAR)).png().toBuffer()
       return new RawAnswer({ body, headers: { 'content-type': 'image/png' } })
     },
 
-    '/account/getUserInfo': this.#checked(() => ({ smallAvatar: `${this.#url()}/account/avatar.png`, ...this.user })),
-    '/account/getUserCookie': this.#checked((token) => token && { [OPEN_ID]: this.openId, [TOKEN]: token }),
-    '/account/getTokenByQuorTokenAndOpenid': this.#checked(() => ({ token: randomUUID() })),
-    '/account/logout': this.#checked((token) => {
-      if (token) this.#ended.add(token)
+    '/account/getUserInfo': this.checked(() => ({ smallAvatar: `${this.url()}/account/avatar.png`, ...this.user })),
+    '/account/getUserCookie': this.checked((token) => token && { [OPEN_ID]: this.openId, [TOKEN]: token }),
+    '/account/getTokenByQuorTokenAndOpenid': this.checked(() => ({ token: randomUUID() })),
+    '/account/logout': this.checked((token) => {
+      if (token) this.ended.add(token)
       const headers = { 'set-cookie': [OPEN_ID, TOKEN].map((name) => `${name}=; Path=/; Max-Age=0`) }
       return new RawAnswer({ body: { code: 0, msg: '' }, headers })
     }),
@@ -70,43 +70,43 @@ export class AccountService implements CloudService {
   }
 
   expire() {
-    for (const token of this.tokens) this.#ended.add(token)
+    for (const token of this.tokens) this.ended.add(token)
   }
 
   /** False without a login, or with one that has ended. */
   admits(request: CloudRequest): boolean {
-    const token = this.#tokenOf(request)
-    return token !== undefined && !this.#ended.has(token)
+    const token = this.tokenOf(request)
+    return token !== undefined && !this.ended.has(token)
   }
 
-  #checked(answer: (token: string | undefined) => unknown): Route {
+  private checked(answer: (token: string | undefined) => unknown): Route {
     return (request) => {
-      const token = this.#tokenOf(request)
-      return token && this.#ended.has(token) ? UNAUTHORIZED : answer(token)
+      const token = this.tokenOf(request)
+      return token && this.ended.has(token) ? UNAUTHORIZED : answer(token)
     }
   }
 
   /** The desktop program sends its token as a header, a browser as a cookie. */
-  #tokenOf(request: CloudRequest): string | undefined {
+  private tokenOf(request: CloudRequest): string | undefined {
     const token = (request.headers.token as string | undefined) ?? cookieIn(request) ?? this.presumedToken
     if (token) this.tokens.add(token)
     return token
   }
 
-  #signIn({ body }: CloudRequest) {
+  private signIn({ body }: CloudRequest) {
     const { name, password } = body as Record<string, string>
     if (name !== ACCOUNT_ID || password !== PASSWORD) throw new Refusal(WRONG_PASSWORD, 'Wrong account or password')
     const [ticket, token] = [randomUUID(), randomUUID()]
     this.tokens.add(token)
-    this.#tickets.set(ticket, token)
+    this.tickets.set(ticket, token)
     return new RawAnswer({ body: { code: 0, data: { ticket } }, headers: { 'set-cookie': loginCookies(token) } })
   }
 
   /** The gateway is another host than the site: it trades the ticket for cookies of its own, and shows their values. */
-  #endLogin(request: CloudRequest) {
+  private endLogin(request: CloudRequest) {
     const { ticket = '' } = request.query
-    const traded = this.#tickets.get(ticket)
-    this.#tickets.delete(ticket)
+    const traded = this.tickets.get(ticket)
+    this.tickets.delete(ticket)
     if (traded)
       return new RawAnswer({ status: 302, headers: { location: 'getHtml', 'set-cookie': loginCookies(traded) } })
     const token = cookieIn(request)

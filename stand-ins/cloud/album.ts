@@ -33,43 +33,43 @@ export class AlbumService implements CloudService {
   /** By `metaId`. */
   readonly items = new Map<string, Item>()
   readonly library = new AlbumLibrary()
-  readonly #tokens = new Set<string>()
+  private readonly tokens = new Set<string>()
 
-  readonly #url: () => string
+  private readonly url: () => string
 
   constructor(url: () => string) {
-    this.#url = url
+    this.url = url
   }
 
   readonly routes: Routes = {
     ...withPrefixes({
       ...this.library.routes,
-      '/api/suite/web/meta/getStsToken.do': () => this.#newToken(),
-      '/api/suite/web/meta/preUpload.do': (request) => this.#announce(request),
-      '/api/suite/web/meta/confirmUpload.do': ({ body }) => void this.#item(metaIdIn(body)),
-      '/api/suite/pc/meta/confirmRangeUpload.do': ({ body }) => this.#confirm(metaIdIn(body)),
+      '/api/suite/web/meta/getStsToken.do': () => this.newToken(),
+      '/api/suite/web/meta/preUpload.do': (request) => this.announce(request),
+      '/api/suite/web/meta/confirmUpload.do': ({ body }) => void this.item(metaIdIn(body)),
+      '/api/suite/pc/meta/confirmRangeUpload.do': ({ body }) => this.confirm(metaIdIn(body)),
       '/api/suite/web/meta/abortUpload.do': ({ body }) => void this.items.delete(metaIdIn(body)),
-      '/api/suite/web/meta/storageUsage.do': () => this.#space(),
-      '/api/suite/web/storage/detail.do': () => this.#space(),
+      '/api/suite/web/meta/storageUsage.do': () => this.space(),
+      '/api/suite/web/storage/detail.do': () => this.space(),
       '/api/suite/web/storage/config.do': () => SPACE_LEGEND,
       '/api/suite/pc/storage/config.do': () => SPACE_LEGEND,
       '/api/suite/web/system/getCfg.do': () => ({ cleanCycle: 30 }),
     }),
 
     '/api/file/web/thumbUpload.do': async (request) => {
-      const { item, bytes } = await this.#receive(request)
+      const { item, bytes } = await this.receive(request)
       item.thumbnail = bytes
     },
     '/api/file/web/upload.do': async (request) => {
-      const { item, bytes } = await this.#receive(request)
-      this.#store(item, 0, bytes)
+      const { item, bytes } = await this.receive(request)
+      this.store(item, 0, bytes)
     },
     '/api/file/web/rangeUpload.do': async (request) => {
-      const { item, bytes } = await this.#receive(request)
+      const { item, bytes } = await this.receive(request)
       const index = Number(request.headers['x-yun-partidx'])
       if (Number(request.headers['x-yun-length']) !== bytes.length) throw new Refusal(REFUSED, 'wrong length')
       if (item.parts[index]?.equals(bytes)) throw new Refusal(PART_IS_THERE, 'the part is there already')
-      this.#store(item, index, bytes)
+      this.store(item, index, bytes)
     },
   }
 
@@ -84,7 +84,7 @@ export class AlbumService implements CloudService {
     return [...this.items.values()].reduce((sum, { fileSize }) => sum + fileSize, 0)
   }
 
-  #space() {
+  private space() {
     const { usedSize, totalSize } = this
     const totalSizeLabel = `${Math.round(totalSize / MIB)}MB`
     return {
@@ -97,21 +97,21 @@ export class AlbumService implements CloudService {
     }
   }
 
-  #newToken() {
+  private newToken() {
     const stsToken = randomUUID()
-    this.#tokens.add(stsToken)
+    this.tokens.add(stsToken)
     return { stsToken, stsRemaining: TOKEN_LIFE_MS }
   }
 
-  #announce({ body }: CloudRequest) {
+  private announce({ body }: CloudRequest) {
     const { fileName, fileSize, checkSum } = body as Item
     if (this.usedSize + fileSize > this.totalSize) throw new Refusal(SPACE_FULL, 'cloud space full')
     const metaId = randomUUID()
     this.items.set(metaId, { meta: { ...(body as Meta), metaId }, fileName, fileSize, checkSum, parts: [] })
-    return { metaId, partSize: this.partSize, uploadUrl: this.#url() }
+    return { metaId, partSize: this.partSize, uploadUrl: this.url() }
   }
 
-  #store(item: Item, index: number, bytes: Buffer) {
+  private store(item: Item, index: number, bytes: Buffer) {
     item.parts[index] = bytes
     const whole = Buffer.concat(item.parts.filter(Boolean))
     if (whole.length !== item.fileSize || md5(whole) !== item.checkSum) return
@@ -119,19 +119,19 @@ export class AlbumService implements CloudService {
     this.library.add(item.meta)
   }
 
-  #confirm(metaId: string) {
-    if (!this.#item(metaId).content) throw new Refusal(REFUSED, 'the file is incomplete')
+  private confirm(metaId: string) {
+    if (!this.item(metaId).content) throw new Refusal(REFUSED, 'the file is incomplete')
   }
 
-  #item(metaId: string): Item {
+  private item(metaId: string): Item {
     const item = this.items.get(metaId)
     if (!item) throw new Refusal(REFUSED, 'unknown item')
     return item
   }
 
-  async #receive({ headers, bytes: body }: CloudRequest) {
-    if (!this.#tokens.has(String(headers['x-yun-ststoken']))) throw new Refusal(REFUSED, 'unknown token')
-    const item = this.#item(String(headers['x-yun-metaid']))
+  private async receive({ headers, bytes: body }: CloudRequest) {
+    if (!this.tokens.has(String(headers['x-yun-ststoken']))) throw new Refusal(REFUSED, 'unknown token')
+    const item = this.item(String(headers['x-yun-metaid']))
     const form = await new Response(new Uint8Array(body), {
       headers: { 'content-type': headers['content-type'] ?? '' },
     }).formData()

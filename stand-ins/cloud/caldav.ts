@@ -30,7 +30,7 @@ export class CaldavService implements CloudService {
   readonly events = new Map([['planning.ics', sampleIcal('Planning')]])
 
   readonly routes: Routes = {
-    '/api/pc/calendar/getInfo': async ({ body }) => json(await this.#relay(body as RelayRequest)),
+    '/api/pc/calendar/getInfo': async ({ body }) => json(await this.relay(body as RelayRequest)),
     '/oauth2/auth': (request) => this.dingtalk.consentPage('DingTalk', request, 'authCode'),
     '/v1.0/oauth2/userAccessToken': ({ body }) =>
       this.dingtalk.redeem((body as { code: string }).code)
@@ -42,10 +42,10 @@ export class CaldavService implements CloudService {
         : refusal(401, 'InvalidAuthentication'),
   }
 
-  async #relay(request: RelayRequest): Promise<{ code: number; data?: string }> {
+  private async relay(request: RelayRequest): Promise<{ code: number; data?: string }> {
     const { method, body, header: headers } = request
     let url = new URL(request.url)
-    if (url.hostname.endsWith('.example')) return this.#serve(url, request)
+    if (url.hostname.endsWith('.example')) return this.serve(url, request)
     // The login form takes only dotted names, and not every system resolves these.
     if (url.hostname.endsWith('.localhost')) url.hostname = '127.0.0.1'
     // By hand, as `fetch` may drop the method, the body or the authorization on the way.
@@ -59,16 +59,16 @@ export class CaldavService implements CloudService {
     return { code: 502 }
   }
 
-  #serve({ hostname }: URL, { body, header }: RelayRequest) {
+  private serve({ hostname }: URL, { body, header }: RelayRequest) {
     const [user = '', password] = atob(header.Authorization?.replace('Basic ', '') ?? '').split(':')
     if (password !== CALDAV_PASSWORD) return { code: 401 }
-    const responses = this.#responses(`/${hostname}/${encodeURIComponent(user)}/`, body)
+    const responses = this.responses(`/${hostname}/${encodeURIComponent(user)}/`, body)
     const root =
       '<d:multistatus xmlns:d="DAV:" xmlns:c="urn:ietf:params:xml:ns:caldav" xmlns:cs="http://calendarserver.org/ns/">'
     return { code: 207, data: `<?xml version="1.0"?>\n${root}${responses.join('\n')}</d:multistatus>` }
   }
 
-  #responses(home: string, body: string): string[] {
+  private responses(home: string, body: string): string[] {
     const pointer = (name: string) => [response(home, `<${name}><d:href>${home}</d:href></${name}>`)]
     if (body.includes('current-user-principal')) return pointer('d:current-user-principal')
     if (body.includes('calendar-home-set')) return pointer('c:calendar-home-set')

@@ -15,9 +15,9 @@ interface Body {
 
 export class CalendarRecords {
   /** By cloud id. A deleted record stays, so that a later pull learns of it. */
-  readonly #records = new Map<string, CloudRecord & { addedAt: number }>()
-  #version = 1
-  #isMigrated = false
+  private readonly stored = new Map<string, CloudRecord & { addedAt: number }>()
+  private version = 1
+  private isMigrated = false
 
   /** The reply's data for each path below the service's own. */
   readonly answers: Record<string, (body: Body) => unknown> = {
@@ -25,8 +25,8 @@ export class CalendarRecords {
     'web/calendar/batch/pulldata': ({ ids }) => this.batch(ids),
     'web/calendar/pulldata': ({ cloudMaxVersion }) => this.pull(cloudMaxVersion),
     'web/calendar/pushdata': ({ dataList = {} }) => this.push(dataList),
-    'calendar/migrated': () => this.#isMigrated,
-    'calendar/oldtonew': () => void (this.#isMigrated = true),
+    'calendar/migrated': () => this.isMigrated,
+    'calendar/oldtonew': () => void (this.isMigrated = true),
   }
 
   /** What the records say. */
@@ -36,52 +36,52 @@ export class CalendarRecords {
 
   /** Those that aren't deleted. */
   get records(): CloudRecord[] {
-    return [...this.#records.values()].filter(({ status }) => status !== Pending.DELETE)
+    return [...this.stored.values()].filter(({ status }) => status !== Pending.DELETE)
   }
 
   addEvent(title: string, displayName: string, dtStart = Date.now()) {
     const moduleData = getModuleData({ title, dtStart, dtEnd: dtStart + HOUR_MS }, { displayName })
-    const localId = `${this.#version}_phone_event`
+    const localId = `${this.version}_phone_event`
     const record = { guid: 0, cloudVersion: 0, localVersion: 0, lastUpdate: 0, contentHash: '', status: Pending.ADD }
     return this.push({ addList: [{ ...record, localId, moduleData, dataClass: DataClass.EVENT }] })
   }
 
   push({ addList = [], updateList = [], deleteList = [] }: Partial<Lists>) {
-    const cloudVersion = ++this.#version
+    const cloudVersion = ++this.version
     const keep = (record: CloudRecord, status: number) => {
-      const known = this.#records.get(String(record.guid))
+      const known = this.stored.get(String(record.guid))
       const kept = { addedAt: cloudVersion, ...known, ...record, status, cloudVersion }
-      this.#records.set(String(record.guid), kept)
+      this.stored.set(String(record.guid), kept)
       return kept
     }
-    const isKnown = ({ guid }: CloudRecord) => this.#records.has(String(guid))
-    return this.#reply({
-      addList: addList.map((record) => keep({ ...record, guid: String(9000 + this.#records.size) }, Pending.ADD)),
+    const isKnown = ({ guid }: CloudRecord) => this.stored.has(String(guid))
+    return this.reply({
+      addList: addList.map((record) => keep({ ...record, guid: String(9000 + this.stored.size) }, Pending.ADD)),
       updateList: updateList.filter(isKnown).map((record) => keep(record, Pending.UPDATE)),
       deleteList: deleteList.filter(isKnown).map((record) => keep(record, Pending.DELETE)),
     })
   }
 
   mapping() {
-    return this.#reply({ addList: this.records.map(({ guid }) => ({ guid })) })
+    return this.reply({ addList: this.records.map(({ guid }) => ({ guid })) })
   }
 
   batch(ids: string[] = []) {
     const wanted = new Set(ids)
-    return this.#reply({ addList: this.records.filter(({ guid }) => wanted.has(String(guid))) })
+    return this.reply({ addList: this.records.filter(({ guid }) => wanted.has(String(guid))) })
   }
 
   pull(mark = 0) {
-    const changed = [...this.#records.values()].filter(({ cloudVersion }) => Number(cloudVersion) > mark)
+    const changed = [...this.stored.values()].filter(({ cloudVersion }) => Number(cloudVersion) > mark)
     const present = changed.filter(({ status }) => status !== Pending.DELETE)
-    return this.#reply({
+    return this.reply({
       addList: present.filter(({ addedAt }) => addedAt > mark),
       updateList: present.filter(({ addedAt }) => addedAt <= mark),
       deleteList: changed.filter(({ status }) => status === Pending.DELETE),
     })
   }
 
-  #reply<T>(dataList: T) {
-    return { cloudMaxVersion: this.#version, dataList }
+  private reply<T>(dataList: T) {
+    return { cloudMaxVersion: this.version, dataList }
   }
 }

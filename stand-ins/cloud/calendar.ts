@@ -15,8 +15,8 @@ export class CalendarService implements CloudService {
   readonly stored = new CalendarRecords()
 
   readonly routes: Routes = {
-    ...this.#recordRoutes('/calendar-api/suite'),
-    ...this.#recordRoutes('/qcalendar/suite'),
+    ...this.recordRoutes('/calendar-api/suite'),
+    ...this.recordRoutes('/qcalendar/suite'),
     '/api/pc/calendar/getWeather': () => ({
       daily: Array.from({ length: FORECAST_DAYS }, (_, day) => ({ day, text: '晴', low: 12 + (day % 3), high: 21 })),
     }),
@@ -31,7 +31,7 @@ export class CalendarService implements CloudService {
     'calendar-records': () => this.stored.contents,
   }
 
-  #recordRoutes(base: string): Routes {
+  private recordRoutes(base: string): Routes {
     const routes: Routes = {}
     for (const [path, answer] of Object.entries(this.stored.answers)) {
       routes[`${base}/${path}`] = ({ body }) => answer(body ?? {})

@@ -15,8 +15,8 @@ export class CloudDocuments {
 
   /** Those that only documents have. The notes' service passes on the requests of the shared routes. */
   readonly routes = noteRoutes({
-    '/document/getTotalNum': () => this.#inState(1).length,
-    '/document/getList': ({ maxEntries }: { maxEntries: number }) => this.#inState(1).slice(0, maxEntries),
+    '/document/getTotalNum': () => this.inState(1).length,
+    '/document/getList': ({ maxEntries }: { maxEntries: number }) => this.inState(1).slice(0, maxEntries),
     '/document/get': ({ guid }: Stored) => this.stored.get(guid) ?? {},
     '/document/create': ({ syncUp }: { syncUp: DocumentRecord[] }) => {
       if (syncUp.some(({ guid }) => this.stored.has(guid))) throw new Refusal(ALREADY_EXISTS, 'a document exists')
@@ -47,18 +47,18 @@ export class CloudDocuments {
 
   chunk(afterUsn = 0): DocumentChunk {
     const changed = (deleted: number) => ({
-      documents: this.#inState(deleted).filter(({ updateSequenceNum }) => updateSequenceNum > afterUsn),
+      documents: this.inState(deleted).filter(({ updateSequenceNum }) => updateSequenceNum > afterUsn),
     })
     return { ...changed(1), remove: changed(0), delete: changed(-1), updateCount: this.updateCount }
   }
 
   binned({ beforeUsn, maxEntries = 50 }: RecycleBinQuery) {
-    const older = this.#inState(0).filter(({ updateSequenceNum }) => updateSequenceNum < (beforeUsn || Infinity))
+    const older = this.inState(0).filter(({ updateSequenceNum }) => updateSequenceNum < (beforeUsn || Infinity))
     return older.slice(0, maxEntries)
   }
 
   /** The last changed comes first. */
-  #inState(deleted: number) {
+  private inState(deleted: number) {
     const found = [...this.stored.values()].filter((document) => document.deleted === deleted)
     return found.sort((a, b) => b.updateSequenceNum - a.updateSequenceNum)
   }

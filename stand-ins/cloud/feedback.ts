@@ -23,7 +23,7 @@ export class FeedbackService implements CloudService {
       { id: 6, name: 'Mirroring' },
       { id: 7, name: 'Connection' },
     ],
-    '/feedback/upload/pic': async (request) => this.#keep(request, await formOf(request)),
+    '/feedback/upload/pic': async (request) => this.keep(request, await formOf(request)),
     '/feedback/add/new': ({ body }) => {
       const receipt = { code: randomUUID().slice(0, 6), id: randomUUID() }
       this.reports.push({ ...receipt, form: body })
@@ -32,7 +32,7 @@ export class FeedbackService implements CloudService {
     '/feedback/upload/log': async (request) => {
       const form = await formOf(request)
       const report = this.reports.find(({ id }) => id === form.get('id'))
-      if (report) report.log = this.#keep(request, form).url
+      if (report) report.log = this.keep(request, form).url
     },
     '/feedback/upload/dump': () => undefined,
     '/feedback/files/*': async ({ path }) => {
@@ -44,7 +44,7 @@ export class FeedbackService implements CloudService {
 
   readonly commands = { feedback: () => this.reports }
 
-  #keep({ headers }: CloudRequest, form: FormData) {
+  private keep({ headers }: CloudRequest, form: FormData) {
     const file = form.get('file')
     if (!(file instanceof File)) throw new Refusal(NO_FILE, 'no file')
     const path = `/feedback/files/${randomUUID()}`

@@ -36,7 +36,7 @@ export class GoogleCalendar implements CloudService {
   readonly events = new Map<string, StoredEvent>()
   /** Fewer than were asked for, as Google may send. */
   pageSize = 2
-  #version = 0
+  private version = 0
 
   readonly routes: Routes = {
     '/o/oauth2/v2/auth': (request) => this.oauth.consentPage('Google', request),
@@ -50,10 +50,10 @@ export class GoogleCalendar implements CloudService {
       if (method === 'GET') return json(this.calendar)
       // What the update leaves out is reset.
       const { selected, colorId, defaultReminders = [] } = body as { colorId: string } & Record<string, unknown>
-      const etag = `"${++this.#version}"`
+      const etag = `"${++this.version}"`
       return json(Object.assign(this.calendar, { selected, defaultReminders, backgroundColor: PALETTE[colorId], etag }))
     }),
-    '/calendar/v3/calendars/*': this.oauth.guard((request) => this.#answer(request)),
+    '/calendar/v3/calendars/*': this.oauth.guard((request) => this.answer(request)),
   }
 
   readonly commands: Commands = {
@@ -81,14 +81,14 @@ export class GoogleCalendar implements CloudService {
   store(event: StoredEvent): StoredEvent {
     const [start, end, originalStartTime] = [event.start, event.end, event.originalStartTime].map(settled)
     const replaced = originalStartTime && Date.parse(originalStartTime.date ?? originalStartTime.dateTime!)
-    const etag = `"${++this.#version}"`
-    const id = replaced ? `${event.recurringEventId}_${replaced}` : (event.id ?? `event${this.#version}`)
+    const etag = `"${++this.version}"`
+    const id = replaced ? `${event.recurringEventId}_${replaced}` : (event.id ?? `event${this.version}`)
     const stored = { status: 'confirmed', ...event, start, end, originalStartTime, id, etag }
     this.events.set(id, stored)
     return stored
   }
 
-  #answer({ method, path, query, body }: CloudRequest) {
+  private answer({ method, path, query, body }: CloudRequest) {
     const [calendarId, , id] = path.split('/').slice(4).map(decodeURIComponent)
     if (calendarId !== USER || (id && !this.events.has(id))) return refusal(404, 'notFound')
     const sent = body as StoredEvent

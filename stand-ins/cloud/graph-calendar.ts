@@ -22,16 +22,16 @@ export class GraphCalendar implements CloudService {
   /** Changed occurrences by their ids; null for a deleted one. */
   readonly exceptions = new Map<string, Partial<GraphEvent> | null>()
   /** The content of each event that was created with a transaction id. */
-  readonly #transactions = new Map<string, string>()
+  private readonly transactions = new Map<string, string>()
   pageSize = 1
-  #version = 0
+  private version = 0
 
   readonly routes: Routes = {
     '/common/oauth2/v2.0/authorize': (request) => this.oauth.consentPage('Exchange', request),
     '/common/oauth2/v2.0/token': this.oauth.token,
     '/v1.0/me': this.oauth.guard(() => json({ mail: null, userPrincipalName: USER })),
     '/v1.0/me/calendars': this.oauth.guard(() => json({ value: [CALENDAR] })),
-    '/v1.0/me/calendars/*': this.oauth.guard((request) => this.#answer(request)),
+    '/v1.0/me/calendars/*': this.oauth.guard((request) => this.answer(request)),
   }
 
   readonly commands: Commands = {
@@ -56,7 +56,7 @@ export class GraphCalendar implements CloudService {
   }
 
   store(event: GraphEvent): GraphEvent {
-    const changeKey = `k${++this.#version}`
+    const changeKey = `k${++this.version}`
     const type = event.recurrence ? 'seriesMaster' : 'singleInstance'
     if (event.recurrence) event.recurrence.range.recurrenceTimeZone ??= event.start?.timeZone
     const { dtStart, dtEnd } = format(event, {})
@@ -72,7 +72,7 @@ export class GraphCalendar implements CloudService {
     return this.events.get(event.id)!
   }
 
-  #answer(request: CloudRequest) {
+  private answer(request: CloudRequest) {
     const { method, path, query } = request
     const body = request.body as GraphEvent
     const [calendarId, kind, id, instances] = path.split('/').slice(4).map(decodeURIComponent)
@@ -84,21 +84,21 @@ export class GraphCalendar implements CloudService {
       const title = /contains\(subject,'(.*)'\)/.exec(query.$filter ?? '')?.[1]?.replaceAll("''", "'") ?? ''
       const isAsked = ({ seriesMasterId, subject = '' }: GraphEvent) =>
         (!id || seriesMasterId === id) && subject.includes(title)
-      return this.#page(
+      return this.page(
         request,
-        this.#occurrences(Date.parse(query.startDateTime!), Date.parse(query.endDateTime!)).filter(isAsked),
+        this.occurrences(Date.parse(query.startDateTime!), Date.parse(query.endDateTime!)).filter(isAsked),
       )
     }
     if (method === 'POST') {
       const { transactionId = '' } = body
       const content = JSON.stringify(body)
-      const known = this.#transactions.get(transactionId)
+      const known = this.transactions.get(transactionId)
       if (known && known !== content) return refusal(400, 'ErrorDuplicateTransactionId')
-      if (transactionId) this.#transactions.set(transactionId, content)
+      if (transactionId) this.transactions.set(transactionId, content)
       const earlier = known && [...this.events.values()].find((each) => each.transactionId === transactionId)
-      return json(earlier || this.store({ ...body, id: `event${this.#version}` }), 201)
+      return json(earlier || this.store({ ...body, id: `event${this.version}` }), 201)
     }
-    if (!id) return this.#page(request, [...this.events.values()])
+    if (!id) return this.page(request, [...this.events.values()])
 
     const event = this.events.get(id)
     if (!event && !this.events.has(id.split('_')[0]!)) return refusal(404, 'ErrorItemNotFound')
@@ -111,7 +111,7 @@ export class GraphCalendar implements CloudService {
     return json({ ...this.exceptions.get(id), id, type: 'exception' })
   }
 
-  #occurrences(from: number, to: number): GraphEvent[] {
+  private occurrences(from: number, to: number): GraphEvent[] {
     return [...this.events.values()].flatMap((series) => {
       const event = format(series, { source: 'exchange' })
       const { dtStart, dtEnd, rule } = event
@@ -129,7 +129,7 @@ export class GraphCalendar implements CloudService {
     })
   }
 
-  #page({ path, query }: CloudRequest, items: GraphEvent[]) {
+  private page({ path, query }: CloudRequest, items: GraphEvent[]) {
     const from = Number(query.$skip ?? 0)
     const to = from + this.pageSize
     const next = `https://graph.microsoft.example${path}?${new URLSearchParams({ ...query, $skip: String(to) })}`

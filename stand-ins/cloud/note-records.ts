@@ -12,10 +12,10 @@ const CLIENT_FIELDS = [
 
 export class NoteRecords {
   updateCount = 0
-  readonly #tables = Object.fromEntries(RECORD_KINDS.map((kind) => [kind, new Map()]))
+  private readonly tables = Object.fromEntries(RECORD_KINDS.map((kind) => [kind, new Map()]))
 
   all<K extends RecordKind>(kind: K): Stored<K>[] {
-    return [...this.#tables[kind]!.values()]
+    return [...this.tables[kind]!.values()]
   }
 
   live<K extends RecordKind>(kind: K): Stored<K>[] {
@@ -23,7 +23,7 @@ export class NoteRecords {
   }
 
   get<K extends RecordKind>(kind: K, guid: string): Stored<K> | undefined {
-    return this.#tables[kind]!.get(guid)
+    return this.tables[kind]!.get(guid)
   }
 
   /** Stores a new record, or the given fields of a known one. */
@@ -32,7 +32,7 @@ export class NoteRecords {
     const fields = Object.entries(given).filter(([field]) => !CLIENT_FIELDS.includes(field))
     const receipt = { guid, updateSequenceNum: ++this.updateCount }
     const record = { deleted: 1, ...this.get(kind, guid), ...Object.fromEntries(fields), ...receipt }
-    this.#tables[kind]!.set(guid, contentKey === '0' ? { ...record, content: '' } : record)
+    this.tables[kind]!.set(guid, contentKey === '0' ? { ...record, content: '' } : record)
     return receipt
   }
 

@@ -33,10 +33,10 @@ export class NotesService implements CloudService {
   password = '123456'
   /** The notes settings as JSON. */
   config: string | null = null
-  readonly #documents: CloudDocuments
+  private readonly documents: CloudDocuments
 
   constructor(documents: CloudDocuments) {
-    this.#documents = documents
+    this.documents = documents
   }
 
   readonly commands: Commands = {
@@ -47,8 +47,8 @@ export class NotesService implements CloudService {
   }
 
   readonly routes = noteRoutes({
-    '/note/getAllNote/v2': (query: NoteListQuery) => this.#page(query),
-    '/note/getNoteForNoteBook': (query: NoteListQuery) => this.#page(query, this.#notesOf([query.guid ?? ''])),
+    '/note/getAllNote/v2': (query: NoteListQuery) => this.page(query),
+    '/note/getNoteForNoteBook': (query: NoteListQuery) => this.page(query, this.notesOf([query.guid ?? ''])),
     '/note/getContent/v2': ({ guid }: Note) => {
       const note = this.records.get('notes', guid)
       if (!note) throw new Refusal(NO_SUCH_NOTE, 'no such note')
@@ -61,8 +61,8 @@ export class NotesService implements CloudService {
     '/note/update/v2': ({ syncUp }: { syncUp: NoteMove[] }) =>
       syncUp.flatMap((move) => this.records.change('notes', [move.guid], move)),
     '/note/expunge': (request: { remove?: Guids; delete?: Guids }) => [
-      ...this.#mark(request.remove, 0),
-      ...this.#mark(request.delete, -1),
+      ...this.mark(request.remove, 0),
+      ...this.mark(request.delete, -1),
     ],
     '/resource/getNoteResType': ({ list }: { list: Guids }) =>
       Object.groupBy(
@@ -70,20 +70,20 @@ export class NotesService implements CloudService {
         ({ noteGuid }) => noteGuid,
       ),
     '/service/getRecentlyDeleted/v2': (query: RecycleBinQuery) =>
-      query.type === DOCUMENTS ? { documents: this.#documents.binned(query) } : { notes: this.#binned(query) },
+      query.type === DOCUMENTS ? { documents: this.documents.binned(query) } : { notes: this.binned(query) },
     '/service/recover': ({ notes, documents }: { notes?: Guids; documents?: Guids }) => [
-      ...this.#mark(notes, 1),
-      ...this.#documents.mark(documents, 1),
+      ...this.mark(notes, 1),
+      ...this.documents.mark(documents, 1),
     ],
 
     '/noteBook/getList': () => this.records.live('noteBooks'),
     '/noteBook/getTreeList': ({ omitEncryptedNotes }: NoteListQuery) => {
-      const { otherNotes, ...totals } = this.#counts(omitEncryptedNotes)
+      const { otherNotes, ...totals } = this.counts(omitEncryptedNotes)
       return { data: { ...totals, uncategorized: otherNotes['0'] } }
     },
-    '/statistics/note': ({ encryptType }: NoteListQuery) => this.#counts(encryptType),
+    '/statistics/note': ({ encryptType }: NoteListQuery) => this.counts(encryptType),
     '/noteBook/statisticEncryptAndNewFormat': ({ list }: { list: Guids }) => {
-      const notes = this.#notesOf(list)
+      const notes = this.notesOf(list)
       const newFormatCount = notes.filter((note) => !isEncrypted(note) && isNewer(note)).length
       return { noteCount: notes.length, encryptNoteCount: notes.filter(isEncrypted).length, newFormatCount }
     },
@@ -92,26 +92,26 @@ export class NotesService implements CloudService {
     '/noteBook/update': ({ syncUp }: { syncUp: NoteBook[] }) =>
       syncUp.flatMap((change) => this.records.change('noteBooks', [change.guid], change)).toReversed(),
     '/noteBook/expungeNoCascade': ({ list, moveToGuid }: { list: Guids; moveToGuid: string }) => {
-      this.records.change('notes', guidsOf(this.#notesOf(list)), { noteBookGuid: moveToGuid })
+      this.records.change('notes', guidsOf(this.notesOf(list)), { noteBookGuid: moveToGuid })
       this.records.change('noteBooks', list, { deleted: -1 })
       return { updateCount: this.records.updateCount }
     },
     '/noteBook/expungeCascade': ({ delete: guids }: { delete: Guids }) => {
-      const spared = this.#notesOf(guids).filter((note) => isEncrypted(note) || isNewer(note))
+      const spared = this.notesOf(guids).filter((note) => isEncrypted(note) || isNewer(note))
       this.records.change('notes', guidsOf(spared), { noteBookGuid: '0' })
-      this.#mark(guidsOf(this.#notesOf(guids)), 0)
+      this.mark(guidsOf(this.notesOf(guids)), 0)
       return this.records.change('noteBooks', guids, { deleted: -1 }).toReversed()
     },
 
     '/sync/getSyncState': ({ type }: { type: number }) => ({
-      updateCount: (type === DOCUMENTS ? this.#documents : this.records).updateCount,
+      updateCount: (type === DOCUMENTS ? this.documents : this.records).updateCount,
     }),
     '/sync/getSyncChunk/v2': ({ type, afterUsn, maxEntries }: ChunkRequest) =>
-      type === DOCUMENTS ? this.#documents.chunk(afterUsn) : this.records.chunk(afterUsn, maxEntries),
-    '/sync/combineSync/v2': (upload: CombinedUpload) => this.#take(upload),
-    '/sync/createSync/v2': (createSync: UploadSet) => this.#take({ createSync }),
-    '/sync/updateSync/v2': (updateSync: UploadSet) => this.#take({ updateSync }),
-    '/sync/deleteSync': (deleteSync: DeleteSet) => this.#take({ deleteSync }),
+      type === DOCUMENTS ? this.documents.chunk(afterUsn) : this.records.chunk(afterUsn, maxEntries),
+    '/sync/combineSync/v2': (upload: CombinedUpload) => this.take(upload),
+    '/sync/createSync/v2': (createSync: UploadSet) => this.take({ createSync }),
+    '/sync/updateSync/v2': (updateSync: UploadSet) => this.take({ updateSync }),
+    '/sync/deleteSync': (deleteSync: DeleteSet) => this.take({ deleteSync }),
 
     '/note/html/export': ({ content }: Note) =>
       new RawAnswer({ body: `<!doctype html><meta charset="utf-8">${content}` }),
@@ -131,11 +131,11 @@ export class NotesService implements CloudService {
     return this.records.put('notes', { ...fresh, updateTime: now, ...note })
   }
 
-  #notesOf(notebooks: Guids) {
+  private notesOf(notebooks: Guids) {
     return this.records.live('notes').filter(({ noteBookGuid = '' }) => notebooks.includes(noteBookGuid))
   }
 
-  #binned({ beforeUsn, maxEntries = 50 }: RecycleBinQuery) {
+  private binned({ beforeUsn, maxEntries = 50 }: RecycleBinQuery) {
     return this.records
       .all('notes')
       .filter(({ deleted, updateSequenceNum }) => deleted === 0 && updateSequenceNum < (beforeUsn || Infinity))
@@ -144,11 +144,14 @@ export class NotesService implements CloudService {
       .map((note) => this.records.listed(note))
   }
 
-  #mark(guids: Guids | undefined, deleted: number) {
+  private mark(guids: Guids | undefined, deleted: number) {
     return this.records.change('notes', guids, { deleted, updateTime: Date.now() })
   }
 
-  #page({ encryptType, sortField, pageNum = 1, maxEntries = 50 }: NoteListQuery, all = this.records.live('notes')) {
+  private page(
+    { encryptType, sortField, pageNum = 1, maxEntries = 50 }: NoteListQuery,
+    all = this.records.live('notes'),
+  ) {
     const time = sortField === 1 ? 'createTime' : 'updateTime'
     const notes = all
       .filter((note) => encryptType === undefined || isEncrypted(note) === (encryptType === 1))
@@ -157,7 +160,7 @@ export class NotesService implements CloudService {
     return { notes: notes.map((note) => this.records.listed(note)), chunkLowTime: notes.at(-1)?.[time] ?? false }
   }
 
-  #counts(omitEncrypted: unknown) {
+  private counts(omitEncrypted: unknown) {
     const all = this.records.live('notes')
     const counted = all.filter((note) => !(omitEncrypted && isEncrypted(note)))
     const otherNotes: Record<string, number> = {}
@@ -165,7 +168,7 @@ export class NotesService implements CloudService {
     return { totalNotes: counted.length, encryptedNotes: all.filter(isEncrypted).length, otherNotes }
   }
 
-  #take({ createSync, updateSync, deleteSync }: Partial<CombinedUpload>) {
+  private take({ createSync, updateSync, deleteSync }: Partial<CombinedUpload>) {
     const { records } = this
     const isThere = (kind: RecordKind) => (record: SyncedRecord) => (records.get(kind, record.guid)?.deleted ?? -1) >= 0
     for (const kind of RECORD_KINDS) {

@@ -9,15 +9,15 @@ export const refusal = (status: number, error: string) => json({ error }, status
 
 export class OAuthServer {
   /** Each code's PKCE challenge, if it has one. */
-  readonly #codes = new Map<string, string | undefined>()
+  private readonly codes = new Map<string, string | undefined>()
   /** When each access token runs out. */
-  readonly #accessTokens = new Map<string, number>()
-  readonly #refreshTokens = new Set<string>()
+  private readonly accessTokens = new Map<string, number>()
+  private readonly refreshTokens = new Set<string>()
 
   consentPage(provider: string, { query }: CloudRequest, codeName = 'code') {
     // Real codes hold a slash too, which arrives encoded.
     const code = `4/${randomUUID()}`
-    this.#codes.set(code, query.code_challenge)
+    this.codes.set(code, query.code_challenge)
     const link = (label: string, fields: Record<string, string>) => {
       const url = new URL(query.redirect_uri!)
       url.search = String(new URLSearchParams({ ...fields, state: query.state ?? '' }))
@@ -30,10 +30,9 @@ export class OAuthServer {
 
   /** Whether the code is good. It is used up either way. */
   redeem(code = '', verifier = ''): boolean {
-    const challenge = this.#codes.get(code)
+    const challenge = this.codes.get(code)
     return (
-      this.#codes.delete(code) &&
-      (!challenge || challenge === createHash('sha256').update(verifier).digest('base64url'))
+      this.codes.delete(code) && (!challenge || challenge === createHash('sha256').update(verifier).digest('base64url'))
     )
   }
 
@@ -41,22 +40,22 @@ export class OAuthServer {
     const grant = Object.fromEntries(new URLSearchParams(String(body)))
     const isRenewal = grant.grant_type === 'refresh_token'
     const isGood = isRenewal
-      ? this.#refreshTokens.has(grant.refresh_token!)
+      ? this.refreshTokens.has(grant.refresh_token!)
       : this.redeem(grant.code, grant.code_verifier)
     if (!isGood) return refusal(400, 'invalid_grant')
     const refresh_token = `refresh-${randomUUID()}`
-    this.#refreshTokens.add(refresh_token)
+    this.refreshTokens.add(refresh_token)
     return json({ access_token: this.newAccessToken(), expires_in: TOKEN_SECONDS, refresh_token })
   }
 
   newAccessToken(): string {
     const token = `access-${randomUUID()}`
-    this.#accessTokens.set(token, Date.now() + TOKEN_SECONDS * 1000)
+    this.accessTokens.set(token, Date.now() + TOKEN_SECONDS * 1000)
     return token
   }
 
   accepts(token: unknown): boolean {
-    return (this.#accessTokens.get(String(token)) ?? 0) > Date.now()
+    return (this.accessTokens.get(String(token)) ?? 0) > Date.now()
   }
 
   /** The route, for those who bring a good token. */
@@ -68,11 +67,11 @@ export class OAuthServer {
   }
 
   expire() {
-    this.#accessTokens.clear()
+    this.accessTokens.clear()
   }
 
   revoke() {
     this.expire()
-    this.#refreshTokens.clear()
+    this.refreshTokens.clear()
   }
 }

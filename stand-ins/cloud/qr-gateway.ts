@@ -28,7 +28,7 @@ export class QrGateway implements CloudService {
   /** How long a ticket can be scanned, in ms. */
   lifetime = 60_000
   /** Each ticket that a computer waits with, and what ends the wait. */
-  readonly #waiting = new Map<string, (phone: string | undefined) => void>()
+  private readonly waiting = new Map<string, (phone: string | undefined) => void>()
 
   takeTicket() {
     return { sid: randomUUID(), timeout: this.lifetime }
@@ -39,18 +39,18 @@ export class QrGateway implements CloudService {
     return new Promise((resolve) => {
       const end = (phone: string | undefined) => {
         clearTimeout(timer)
-        this.#waiting.delete(sid)
+        this.waiting.delete(sid)
         resolve(phone)
       }
       const timer = setTimeout(end, this.lifetime, undefined)
       left.addEventListener('abort', () => end(undefined), { once: true })
-      this.#waiting.set(sid, end)
+      this.waiting.set(sid, end)
     })
   }
 
   /** A phone scans the code that was shown last. */
   scan({ host, deviceName, deviceType, account }: FoundPhone) {
-    const end = [...this.#waiting.values()].at(-1)
+    const end = [...this.waiting.values()].at(-1)
     if (!end) throw new Error('No code is shown')
     end(JSON.stringify({ deviceName, userName: account, ip: [host], deviceType, connectionId: randomUUID() }))
   }

@@ -22,7 +22,7 @@ export class UpdateFeed implements CloudService {
   offer: Offer = 'none'
   /** The same in every run. Where the elevation program is a stand-in too, nothing runs it. */
   readonly installer = Buffer.alloc(INSTALLER_BYTES, 'Not a real installer. ')
-  #offerFile?: string
+  private offerFile?: string
 
   readonly routes: Routes = {
     '/version/upgrade/detail/*': ({ path }) => {
@@ -37,13 +37,13 @@ export class UpdateFeed implements CloudService {
       const offer = offerNamed(name)
       if (!offer) throw new Error(`Releases: ${OFFERS.join(', ')}`)
       this.offer = offer
-      if (this.#offerFile) writeFileSync(this.#offerFile, offer)
+      if (this.offerFile) writeFileSync(this.offerFile, offer)
     },
   }
 
   /** The stand-in ends with the program, whose next start installs a postponed update only if it is still offered. */
   keepOfferIn(file: string) {
-    this.#offerFile = file
+    this.offerFile = file
     if (existsSync(file)) this.offer = offerNamed(readFileSync(file, 'utf8')) ?? 'none'
   }
 

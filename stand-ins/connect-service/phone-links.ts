@@ -27,37 +27,37 @@ export class PhoneLinks {
   /** The phones' users let each request wait, until `answer`. */
   asksUser = false
 
-  readonly #search: PhoneSearch
-  #inReach: FoundPhone[] = []
+  private readonly search: PhoneSearch
+  private inReach: FoundPhone[] = []
   /** Phones that were there once stay in the account's list while they are away. */
-  readonly #known = new Map<string, FoundPhone>()
+  private readonly known = new Map<string, FoundPhone>()
   /** The phone that is being asked, and what ends the request. */
-  #asked: { phone: FoundPhone; answer(reply: ServiceReply): void } | undefined
+  private asked: { phone: FoundPhone; answer(reply: ServiceReply): void } | undefined
 
   constructor(search: PhoneSearch) {
-    this.#search = search
+    this.search = search
   }
 
   async look(): Promise<FoundPhone[]> {
-    this.#inReach = await inReach(await this.#search())
-    for (const phone of this.#inReach) this.#known.set(phone.id, phone)
-    return this.#inReach
+    this.inReach = await inReach(await this.search())
+    for (const phone of this.inReach) this.known.set(phone.id, phone)
+    return this.inReach
   }
 
-  #isOfAccount = ({ openid }: FoundPhone) => this.account !== '' && openid === this.account
+  private isOfAccount = ({ openid }: FoundPhone) => this.account !== '' && openid === this.account
 
   /** Everything in reach, in the form of both scans: they name the id differently. */
   foundDevices() {
-    return this.#inReach.map((phone) => {
+    return this.inReach.map((phone) => {
       const { id, deviceName, deviceType, account } = phone
-      return { id, deviceId: id, deviceName, deviceType, account, isOpenIdSame: this.#isOfAccount(phone) }
+      return { id, deviceId: id, deviceName, deviceType, account, isOpenIdSame: this.isOfAccount(phone) }
     })
   }
 
   accountDevices(ssid: string): AccountDevice[] {
-    const ofAccount = [...this.#known.values()].filter(this.#isOfAccount)
+    const ofAccount = [...this.known.values()].filter(this.isOfAccount)
     return ofAccount.map(({ id, deviceName, deviceType, account }) => {
-      const isThere = this.#inReach.some((phone) => phone.id === id)
+      const isThere = this.inReach.some((phone) => phone.id === id)
       return {
         id,
         deviceName,
@@ -75,24 +75,24 @@ export class PhoneLinks {
 
   /** Asks a phone to come onto a shared network, and gives its address once its user agrees. */
   async link(id: string): Promise<ServiceReply> {
-    if (this.#asked) return { error: this.#asked.phone.deviceType === 'pad' ? -10_015 : -10_014 }
+    if (this.asked) return { error: this.asked.phone.deviceType === 'pad' ? -10_015 : -10_014 }
     const phone = (await this.look()).find((each) => each.id === id)
     if (!phone) return { error: -10_002 }
     const accepted: ServiceReply = { error: 0, data: phone.host, connection_steps: 'PCS:0_PFD:0' }
     if (!this.asksUser) return accepted
     return new Promise((resolve) => {
       const answer = (reply: ServiceReply) => {
-        this.#asked = undefined
+        this.asked = undefined
         resolve(reply.error === 0 ? accepted : reply)
       }
-      this.#asked = { phone, answer }
+      this.asked = { phone, answer }
     })
   }
 
   /** Ends the request at which a phone's user is being asked; 0 accepts it. False when there is none. */
   answer(reply: ServiceReply): boolean {
-    const isAsked = this.#asked !== undefined
-    this.#asked?.answer(reply)
+    const isAsked = this.asked !== undefined
+    this.asked?.answer(reply)
     return isAsked
   }
 }

@@ -46,7 +46,7 @@ export interface ServiceRequest {
 export class StandInConnectService implements EventGround {
   ports: [number, number]
   readonly phones: PhoneLinks
-  readonly relays = new RelayRunner(() => void this.#notify('/relayClose', {}).catch(() => {}))
+  readonly relays = new RelayRunner(() => void this.notify('/relayClose', {}).catch(() => {}))
   /** Everything that was asked, in order. */
   readonly requests: ServiceRequest[] = []
   /** How long every answer takes, in ms. */
@@ -70,15 +70,15 @@ export class StandInConnectService implements EventGround {
   }
   readonly systemStatus = { firewall: false, hotspot_fre: '', hotspot_share: '', projection_com: true }
 
-  readonly #notify: NonNullable<ConnectServiceOptions['notify']>
-  readonly #lookEvery: number
-  readonly #told = new Map<string, ServiceAnswer[]>()
-  readonly #scans = new Set<string>()
+  private readonly notify: NonNullable<ConnectServiceOptions['notify']>
+  private readonly lookEvery: number
+  private readonly told = new Map<string, ServiceAnswer[]>()
+  private readonly scans = new Set<string>()
   /** The last list that each route accepted. */
-  readonly #taken = new Map<string, string>()
-  #servers: Server[] = []
-  #looking: NodeJS.Timeout | undefined
-  #taps = 0
+  private readonly taken = new Map<string, string>()
+  private servers: Server[] = []
+  private looking: NodeJS.Timeout | undefined
+  private taps = 0
 
   get urls() {
     return this.ports.map((port) => `http://127.0.0.1:${port}/`) as [string, string]
@@ -88,17 +88,17 @@ export class StandInConnectService implements EventGround {
     const { ports = [0, 0], search = findRunningPhones, notify = callLocalServer, lookEvery = 1000 } = options
     this.ports = ports
     this.phones = new PhoneLinks(search)
-    this.#notify = notify
-    this.#lookEvery = lookEvery
+    this.notify = notify
+    this.lookEvery = lookEvery
   }
 
   async start() {
-    this.#servers = [await this.#listen(0), await this.#listen(1)]
-    void this.#keepLooking()
+    this.servers = [await this.listen(0), await this.listen(1)]
+    void this.keepLooking()
   }
 
-  async #listen(at: 0 | 1): Promise<Server> {
-    const server = createServer((request, response) => void this.#take(request, response, at ? 2 : 1))
+  private async listen(at: 0 | 1): Promise<Server> {
+    const server = createServer((request, response) => void this.take(request, response, at ? 2 : 1))
     server.listen(this.ports[at], '127.0.0.1')
     await once(server, 'listening')
     this.ports[at] = (server.address() as AddressInfo).port
@@ -106,9 +106,9 @@ export class StandInConnectService implements EventGround {
   }
 
   stop() {
-    clearTimeout(this.#looking)
+    clearTimeout(this.looking)
     this.relays.stopAll()
-    for (const server of this.#servers.splice(0)) {
+    for (const server of this.servers.splice(0)) {
       server.close()
       server.closeAllConnections()
     }
@@ -116,36 +116,36 @@ export class StandInConnectService implements EventGround {
 
   /** The next requests with this event get these answers, one each. */
   tell(event: string, ...answers: ServiceAnswer[]) {
-    this.#told.set(event, [...(this.#told.get(event) ?? []), ...answers])
+    this.told.set(event, [...(this.told.get(event) ?? []), ...answers])
   }
 
-  async #keepLooking() {
+  private async keepLooking() {
     await this.look()
-    if (this.#servers.length) this.#looking = setTimeout(() => void this.#keepLooking(), this.#lookEvery)
+    if (this.servers.length) this.looking = setTimeout(() => void this.keepLooking(), this.lookEvery)
   }
 
   /** Looks for phones, and tells the program of every list that has changed. */
   async look() {
     await this.phones.look()
-    for (const route of this.#scans) await this.#push(route, this.phones.foundDevices())
-    await this.#push('/RH2RF_PUSH_GATT_CLIENT_LIST', this.accountDevices())
+    for (const route of this.scans) await this.push(route, this.phones.foundDevices())
+    await this.push('/RH2RF_PUSH_GATT_CLIENT_LIST', this.accountDevices())
   }
 
   accountDevices = () => this.phones.accountDevices(String(this.adapters.ssid))
 
   startScan(route: ScanRoute): ServiceReply {
-    this.#scans.add(route)
-    this.#taken.delete(route)
+    this.scans.add(route)
+    this.taken.delete(route)
     setTimeout(() => void this.look())
     return { error: 0 }
   }
 
-  async #push(route: string, list: unknown[]) {
+  private async push(route: string, list: unknown[]) {
     const text = JSON.stringify(list)
-    if ((this.#taken.get(route) ?? '[]') === text) return
+    if ((this.taken.get(route) ?? '[]') === text) return
     // The program may not be there yet: then it is told at the next look.
-    const reply = await this.#notify(route, list).catch(() => undefined)
-    if (reply?.code === '000000') this.#taken.set(route, text)
+    const reply = await this.notify(route, list).catch(() => undefined)
+    if (reply?.code === '000000') this.taken.set(route, text)
   }
 
   /** A phone is held to the computer's NFC tag: the one with this id or name, or the first. */
@@ -153,32 +153,32 @@ export class StandInConnectService implements EventGround {
     const phones = await this.phones.look()
     const phone = name ? phones.find(({ id, deviceName }) => id === name || deviceName === name) : phones[0]
     if (!phone) throw new Error('No such phone is in reach')
-    return this.#notify('/nfcConection', {
+    return this.notify('/nfcConection', {
       deviceIp: phone.host,
       deviceName: phone.deviceName,
       deviceType: phone.deviceType,
       quorAccount: phone.account,
       addr: phone.id,
       ConnectFlag: 'BLE',
-      iSeqNo: String(++this.#taps),
+      iSeqNo: String(++this.taps),
     })
   }
 
   /** The service has found a device at the cable, which waits for its user to allow the connection. */
   connectByCable(deviceType = 'phone'): Promise<LocalServerReply> {
-    return this.#notify('/connectDeviceUSB', { deviceId: '', isFastConnect: 2, deviceType })
+    return this.notify('/connectDeviceUSB', { deviceId: '', isFastConnect: 2, deviceType })
   }
 
-  async #take(request: IncomingMessage, response: ServerResponse, port: 1 | 2) {
+  private async take(request: IncomingMessage, response: ServerResponse, port: 1 | 2) {
     const body = Buffer.concat(await request.toArray()).toString()
-    const answer = body ? await this.#answer(body, port) : { error: 0 }
+    const answer = body ? await this.answer(body, port) : { error: 0 }
     await wait(this.delay)
     if (answer === 'silence') return
     if (answer === 'gone') return void request.socket.destroy()
     response.end(typeof answer === 'string' ? answer : frame(JSON.stringify(answer)))
   }
 
-  async #answer(body: string, port: 1 | 2): Promise<ServiceAnswer> {
+  private async answer(body: string, port: 1 | 2): Promise<ServiceAnswer> {
     const payload = readFrameRaw(body)
     if (!IsJson(payload)) return { error: -1, error_message: 'no JSON' }
     const request = JSON.parse(payload) as ServiceRequest
@@ -186,7 +186,7 @@ export class StandInConnectService implements EventGround {
     const isWellFramed = UNMEASURED.has(event) ? body.startsWith('#') : readFrame(body) === payload
     if (!isWellFramed) return { error: -1, error_message: 'bad length' }
     this.requests.push({ ...request, port })
-    const told = this.#told.get(event)?.shift()
+    const told = this.told.get(event)?.shift()
     if (told !== undefined) return told
     const handler = Object.hasOwn(events, event) ? events[event] : undefined
     const words = Array.isArray(args) ? args.map((arg) => String(arg ?? '')) : []

@@ -15,55 +15,55 @@ const LOOK_FOR_SERVER_MS = 100
 export class Cable {
   /** The phone's ports that lead to ports of the computer. */
   readonly reverses = new Map<string, string>()
-  #phone: StandInPhone
-  #adbPort: number
-  #server: Server | undefined
-  #transports = new Set<Transport>()
-  #search: NodeJS.Timeout | undefined
+  private phone: StandInPhone
+  private adbPort: number
+  private server: Server | undefined
+  private transports = new Set<Transport>()
+  private search: NodeJS.Timeout | undefined
 
   constructor(phone: StandInPhone, adbPort: number) {
-    this.#phone = phone
-    this.#adbPort = adbPort
+    this.phone = phone
+    this.adbPort = adbPort
   }
 
   async plugIn() {
-    const server = createServer({ noDelay: true }, (socket) => this.#attach(socket))
+    const server = createServer({ noDelay: true }, (socket) => this.attach(socket))
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-    this.#server = server
-    void this.#showUp()
+    this.server = server
+    void this.showUp()
   }
 
   async pullOut() {
-    clearTimeout(this.#search)
-    const { port } = this.#server!.address() as AddressInfo
-    this.#server!.close()
-    this.#server = undefined
-    for (const transport of this.#transports) transport.close()
-    await this.#ask(`host:disconnect:127.0.0.1:${port}`)
+    clearTimeout(this.search)
+    const { port } = this.server!.address() as AddressInfo
+    this.server!.close()
+    this.server = undefined
+    for (const transport of this.transports) transport.close()
+    await this.ask(`host:disconnect:127.0.0.1:${port}`)
   }
 
   /** The phone's user allows debugging: a server that waits for it gets its greeting. */
   allow() {
-    for (const transport of this.#transports) transport.greet()
+    for (const transport of this.transports) transport.greet()
   }
 
   /** Connects from the phone to one of its own ports that is reversed to the computer. */
   dial(port: number): Duplex {
     const target = this.reverses.get(`tcp:${port}`)
-    const [transport] = this.#transports
+    const [transport] = this.transports
     if (!target || !transport) throw new Error(`Port ${port} of the phone leads nowhere`)
     return transport.open(target)
   }
 
-  async #showUp() {
-    if (!this.#server) return
-    const { port } = this.#server.address() as AddressInfo
-    if (!this.#transports.size) await this.#ask(`host:connect:127.0.0.1:${port}`)
-    if (this.#server) this.#search = setTimeout(() => void this.#showUp(), LOOK_FOR_SERVER_MS)
+  private async showUp() {
+    if (!this.server) return
+    const { port } = this.server.address() as AddressInfo
+    if (!this.transports.size) await this.ask(`host:connect:127.0.0.1:${port}`)
+    if (this.server) this.search = setTimeout(() => void this.showUp(), LOOK_FOR_SERVER_MS)
   }
 
-  async #ask(request: string) {
-    const socket = createConnection(this.#adbPort, '127.0.0.1')
+  private async ask(request: string) {
+    const socket = createConnection(this.adbPort, '127.0.0.1')
     socket.on('error', () => {})
     socket.write(counted(request))
     await readBytes(socket, 4)
@@ -71,40 +71,40 @@ export class Cable {
     socket.destroy()
   }
 
-  #attach(socket: Socket) {
-    const { facts, behaviour } = this.#phone
+  private attach(socket: Socket) {
+    const { facts, behaviour } = this.phone
     const serial = facts.properties['ro.serialno']
     const transport = new Transport(socket, `device::ro.serialno=${serial};features=`, {
       serial,
       allows: () => behaviour.debuggingAllowed,
-      serve: (service) => this.#serve(service),
+      serve: (service) => this.serve(service),
       closed: () => {
-        this.#transports.delete(transport)
+        this.transports.delete(transport)
         this.reverses.clear()
       },
     })
-    this.#transports.add(transport)
+    this.transports.add(transport)
   }
 
-  #serve(service: string): ((stream: Duplex) => void) | undefined {
+  private serve(service: string): ((stream: Duplex) => void) | undefined {
     const [, kind, rest = ''] = /^([a-z]+):(.*)$/s.exec(service) ?? []
-    if (kind === 'tcp') return this.#phone.ownPort(Number(rest))
-    if (kind === 'shell' || kind === 'exec') return (stream) => this.#run(rest, stream)
-    if (kind === 'sync') return (stream) => void takeFiles(stream, this.#phone.facts.files)
-    if (kind === 'reverse') return (stream) => this.#reverse(rest, stream)
+    if (kind === 'tcp') return this.phone.ownPort(Number(rest))
+    if (kind === 'shell' || kind === 'exec') return (stream) => this.run(rest, stream)
+    if (kind === 'sync') return (stream) => void takeFiles(stream, this.phone.facts.files)
+    if (kind === 'reverse') return (stream) => this.reverse(rest, stream)
     return undefined
   }
 
-  #run(line: string, stream: Duplex) {
-    const { commands, behaviour } = this.#phone
+  private run(line: string, stream: Duplex) {
+    const { commands, behaviour } = this.phone
     const output = runLine(line, (words, input) => {
       commands.push(words)
-      return runProgram(this.#phone, words, input)
+      return runProgram(this.phone, words, input)
     })
     setTimeout(() => stream.end(output), behaviour.delay)
   }
 
-  #reverse(request: string, stream: Duplex) {
+  private reverse(request: string, stream: Duplex) {
     const forward = /^forward:(?:norebind:)?(tcp:\d+);(.+)$/.exec(request)
     if (forward) this.reverses.set(forward[1]!, forward[2]!)
     else if (request.startsWith('killforward:')) this.reverses.delete(request.slice('killforward:'.length))

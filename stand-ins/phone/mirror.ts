@@ -46,7 +46,7 @@ export class MirrorSockets {
     const sockets = path === '/mirror/screen' ? this.screens : this.controls
     sockets.add(socket)
     socket.on('close', () => sockets.delete(socket))
-    socket.on('message', (data) => String(data).startsWith('SCREEN_START:') && this.#play(socket, facts, behaviour))
+    socket.on('message', (data) => String(data).startsWith('SCREEN_START:') && this.play(socket, facts, behaviour))
   }
 
   /** The phone's user stops the files that are coming in. */
@@ -54,7 +54,7 @@ export class MirrorSockets {
     for (const socket of this.controls) socket.send('PC_TO_PHONE_UPLOAD_FILE_CHNCEL:{}')
   }
 
-  #play(socket: WebSocket, { baseInfo }: PhoneFacts, behaviour: PhoneBehaviour) {
+  private play(socket: WebSocket, { baseInfo }: PhoneFacts, behaviour: PhoneBehaviour) {
     const size = { video_width: baseInfo.widthPixels, video_height: baseInfo.heightPixels }
     socket.send(`DEVICE_INFO:${JSON.stringify(size)}`)
     const frames = clipFrames()

@@ -18,33 +18,33 @@ export interface ServerWork {
 }
 
 export class PhoneServer {
-  #http = createServer((request, response) => void this.#reply(request, response))
-  #websockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 })
-  #streams = new Set<Duplex>()
-  #ports: Port[] = []
-  #work: ServerWork
+  private http = createServer((request, response) => void this.reply(request, response))
+  private websockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 })
+  private streams = new Set<Duplex>()
+  private ports: Port[] = []
+  private work: ServerWork
 
   constructor(work: ServerWork) {
-    this.#work = work
-    this.#http.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+    this.work = work
+    this.http.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
       const { pathname } = new URL(request.url!, 'http://phone')
       // A websocket is refused with its route's status; the status 0 leaves it waiting.
-      const refusal = this.#work.behaviour.status[pathname]
-      if (this.#work.behaviour.silent || refusal === 0) return
+      const refusal = this.work.behaviour.status[pathname]
+      if (this.work.behaviour.silent || refusal === 0) return
       if (refusal) return void stream.end(`HTTP/1.1 ${refusal} Refused\r\n\r\n`)
-      this.#websockets.handleUpgrade(request, stream, head, (socket) => {
+      this.websockets.handleUpgrade(request, stream, head, (socket) => {
         socket.on('error', () => {})
-        this.#work.accept(socket, pathname)
+        this.work.accept(socket, pathname)
       })
     })
   }
 
   /** Takes a connection from wherever it comes. */
   take(stream: Duplex) {
-    this.#streams.add(stream)
-    stream.on('close', () => this.#streams.delete(stream))
+    this.streams.add(stream)
+    stream.on('close', () => this.streams.delete(stream))
     stream.on('error', () => {})
-    this.#http.emit('connection', stream)
+    this.http.emit('connection', stream)
   }
 
   /** Opens a network port and gives its number. */
@@ -54,27 +54,27 @@ export class PhoneServer {
       opened.once('error', reject)
       opened.listen(port, host, resolve)
     })
-    this.#ports.push(opened)
+    this.ports.push(opened)
     return (opened.address() as AddressInfo).port
   }
 
   /** Takes no more connections from the network; those that are there go on. */
   stopListening() {
-    for (const port of this.#ports.splice(0)) port.close()
+    for (const port of this.ports.splice(0)) port.close()
   }
 
   /** Breaks every connection without a word. */
   drop() {
-    for (const stream of this.#streams) stream.destroy()
+    for (const stream of this.streams) stream.destroy()
   }
 
-  async #reply(incoming: IncomingMessage, response: ServerResponse) {
+  private async reply(incoming: IncomingMessage, response: ServerResponse) {
     // A sender that gives up in the middle of its body gets no answer.
     const request = await read(incoming).catch(() => undefined)
     if (!request) return
-    const { behaviour, isOpenToPages } = this.#work
+    const { behaviour, isOpenToPages } = this.work
     if (behaviour.delay) await wait(behaviour.delay)
-    const { status = 200, headers, body } = this.#work.answer(request)
+    const { status = 200, headers, body } = this.work.answer(request)
     if (behaviour.silent) return
     response.writeHead((request.method !== 'OPTIONS' && behaviour.status[request.path]) || status, {
       'content-type': Buffer.isBuffer(body) ? 'application/octet-stream' : 'application/json',

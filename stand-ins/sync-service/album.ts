@@ -12,34 +12,34 @@ const ALBUM = 0
 const NEW_ITEMS = ['ADD_PIC', 'COPY_PIC', 'MOVE_PIC']
 
 export class AlbumModule implements SyncModule {
-  readonly #host: SyncHost
+  private readonly host: SyncHost
 
   readonly commands: Commands = { album: (folder) => this.fill(folder) }
 
   constructor(host: SyncHost) {
-    this.#host = host
+    this.host = host
   }
 
   async receive({ moduleId, msg }: SyncFrame) {
     if (moduleId !== ALBUM || !NEW_ITEMS.includes(msg.cmd)) return
-    await this.#withDatabase((database) => {
+    await this.withDatabase((database) => {
       const giveCloudId = database.prepare('UPDATE AlbumFront SET metaId = ? WHERE _id = ? AND metaId = original_data')
       for (const id of (msg.recordIdTable ?? []) as number[]) giveCloudId.run(randomUUID(), id)
     })
   }
 
   /** Fills an empty album; the files go into "Album" in the folder. Answers where they are. */
-  async fill(folder = join(this.#host.folder, '..')) {
+  async fill(folder = join(this.host.folder, '..')) {
     const saveDir = `${folder}/Album`
-    await this.#withDatabase(async (database) => {
+    await this.withDatabase(async (database) => {
       if (database.prepare('SELECT 1 FROM AlbumFront').get()) throw new Error('The album has items already')
-      this.#host.send(ALBUM, 'HAS_NEW_DATA', '', 0, { recordIdTable: await addSampleAlbum(database, saveDir) })
+      this.host.send(ALBUM, 'HAS_NEW_DATA', '', 0, { recordIdTable: await addSampleAlbum(database, saveDir) })
     })
     return saveDir
   }
 
-  async #withDatabase(work: (database: DatabaseSync) => unknown) {
-    const database = openAlbumDatabase(this.#host.folder)
+  private async withDatabase(work: (database: DatabaseSync) => unknown) {
+    const database = openAlbumDatabase(this.host.folder)
     try {
       await work(database)
     } finally {

@@ -20,7 +20,7 @@ interface SyncRow {
 export class CalendarModule implements SyncModule {
   /** What has been uploaded, by cloud id. */
   readonly cloud = new Map<string, Record<string, unknown>>()
-  readonly #host: SyncHost
+  private readonly host: SyncHost
 
   readonly commands: Commands = {
     /** `event-add Lunch 2027-03-01T12:00 FREQ=WEEKLY` */
@@ -32,18 +32,18 @@ export class CalendarModule implements SyncModule {
   }
 
   constructor(host: SyncHost) {
-    this.#host = host
+    this.host = host
   }
 
   receive({ moduleId, msg }: SyncFrame) {
     if (moduleId !== MODULE_ID || !UPLOAD_COMMANDS.includes(msg.cmd)) return
-    const ids = this.#change((db) => this.#upload(db))
-    if (ids.length) this.#announce('HAS_UPLOAD_DATA', ids)
+    const ids = this.change((db) => this.upload(db))
+    if (ids.length) this.announce('HAS_UPLOAD_DATA', ids)
   }
 
   /** Adds an event of one hour to the first calendar, and gives its row id. */
   addEvent(title: string, start: number, rule = ''): number {
-    const id = this.#change((db) => {
+    const id = this.change((db) => {
       const { lastInsertRowid } = db
         .prepare(
           `INSERT INTO Events (calendar_id, title, dtStart, dtEnd, duration, rule, allDay, eventStatus, isModified, synced)
@@ -54,25 +54,25 @@ export class CalendarModule implements SyncModule {
       db.prepare('UPDATE Sync SET guid = ? + _id WHERE _id = last_insert_rowid()').run(FIRST_GUID)
       return Number(lastInsertRowid)
     })
-    this.#announce('HAS_NEW_DATA', [id])
+    this.announce('HAS_NEW_DATA', [id])
     return id
   }
 
   renameEvent(id: number, title: string) {
-    this.#change((db) =>
+    this.change((db) =>
       db.prepare(`UPDATE Events SET title = ?, synced = ${Pending.UPDATE} WHERE _id = ?`).run(title, id),
     )
-    this.#announce('HAS_UPDATE_DATA', [id])
+    this.announce('HAS_UPDATE_DATA', [id])
   }
 
   /** The real service only marks the row, too. */
   deleteEvent(id: number) {
-    this.#change((db) => db.prepare(`UPDATE Events SET synced = ${Pending.DELETE} WHERE _id = ?`).run(id))
-    this.#announce('HAS_DELETE_DATA', [id])
+    this.change((db) => db.prepare(`UPDATE Events SET synced = ${Pending.DELETE} WHERE _id = ?`).run(id))
+    this.announce('HAS_DELETE_DATA', [id])
   }
 
   /** Takes every pending row, not only those that the command names: earlier commands may have been lost. */
-  #upload(db: DatabaseSync): number[] {
+  private upload(db: DatabaseSync): number[] {
     db.prepare('UPDATE Sync SET guid = ? + _id WHERE status > 0 AND guid = 0').run(FIRST_GUID)
     const pending = 'SELECT _id, tableId, CAST(guid AS TEXT) AS guid, status, moduleData FROM Sync WHERE status > 0'
     const rows = db.prepare(pending).all() as unknown as SyncRow[]
@@ -87,11 +87,11 @@ export class CalendarModule implements SyncModule {
     return rows.map(({ _id }) => _id)
   }
 
-  #change<T>(work: (db: DatabaseSync) => T): T {
-    return changeCalendarDatabase(this.#host.folder, work)
+  private change<T>(work: (db: DatabaseSync) => T): T {
+    return changeCalendarDatabase(this.host.folder, work)
   }
 
-  #announce(cmd: string, recordIdTable: number[]) {
-    this.#host.send(MODULE_ID, cmd, '', 0, { recordIdTable })
+  private announce(cmd: string, recordIdTable: number[]) {
+    this.host.send(MODULE_ID, cmd, '', 0, { recordIdTable })
   }
 }

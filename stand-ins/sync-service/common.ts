@@ -9,10 +9,10 @@ type Answer = [cmd: string, isYes?: boolean]
 export class CommonModule implements SyncModule {
   /** What the service says of the local data. */
   readonly facts = { unsynced: false, synced: false, syncing: true, failing: false, silent: false }
-  readonly #host: SyncHost
+  private readonly host: SyncHost
 
   constructor(host: SyncHost) {
-    this.#host = host
+    this.host = host
   }
 
   readonly commands: Commands = {
@@ -25,12 +25,12 @@ export class CommonModule implements SyncModule {
 
   receive({ msg }: SyncFrame) {
     if (this.facts.silent) return
-    const [cmd, isYes] = this.#answer(msg.cmd) ?? []
+    const [cmd, isYes] = this.answer(msg.cmd) ?? []
     // Answers belong to the common module, also when a switch of another module has asked.
-    if (cmd) this.#host.send(COMMON, cmd, isYes ? '1' : '0', msg.taskId)
+    if (cmd) this.host.send(COMMON, cmd, isYes ? '1' : '0', msg.taskId)
   }
 
-  #answer(cmd: string): Answer | undefined {
+  private answer(cmd: string): Answer | undefined {
     const { facts } = this
     switch (cmd) {
       case 'CHECK_LOCAL_DATA_COMMON':

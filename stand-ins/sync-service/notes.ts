@@ -39,8 +39,8 @@ export class NotesModule implements SyncModule {
   readonly cloud = new Map<string, Record<string, unknown>>()
   /** Notes that only the phone has so far; the program fetches one by relay. */
   readonly onPhone = new Map<string, Row>()
-  readonly #host: SyncHost
-  #lastWork: Promise<unknown> = Promise.resolve()
+  private readonly host: SyncHost
+  private lastWork: Promise<unknown> = Promise.resolve()
 
   readonly commands: Commands = {
     /** `note-add Title Text [guid]`: adds a note, or changes the one with that guid. */
@@ -61,7 +61,7 @@ export class NotesModule implements SyncModule {
   }
 
   constructor(host: SyncHost) {
-    this.#host = host
+    this.host = host
   }
 
   receive({ moduleId, msg }: SyncFrame) {
@@ -70,7 +70,7 @@ export class NotesModule implements SyncModule {
     const note = this.onPhone.get(guid)
     this.onPhone.delete(guid)
     if (note) this.bring([note]).catch(console.error)
-    else this.#send('NOTE_RELAY_SYNC', { guid, status: 0 })
+    else this.send('NOTE_RELAY_SYNC', { guid, status: 0 })
   }
 
   uploadRegularly() {
@@ -79,7 +79,7 @@ export class NotesModule implements SyncModule {
 
   /** Resolves with the number of uploaded rows. */
   async upload(): Promise<number> {
-    const uploaded = await this.#locked(async (database) => {
+    const uploaded = await this.locked(async (database) => {
       const dirty = SYNCED_TABLES.flatMap((table) =>
         database
           .prepare(`SELECT * FROM ${table} WHERE dirty = 1`)
@@ -87,7 +87,7 @@ export class NotesModule implements SyncModule {
           .map((row) => ({ table, row, guid: String(row.guid) })),
       )
       if (!dirty.length) return dirty
-      this.#send('START_SYNC_NORMAL')
+      this.send('START_SYNC_NORMAL')
       await wait(UPLOAD_MS)
       let usn = lastUsn(database)
       for (const { table, row, guid } of dirty) {
@@ -95,68 +95,66 @@ export class NotesModule implements SyncModule {
         if (row.deleted === -1) database.prepare(`DELETE FROM ${table} WHERE guid = ?`).run(guid)
         else putRow(database, table, { guid, dirty: 0, updateSequenceNum: usn })
       }
-      this.#send('END_SYNC_NORMAL')
+      this.send('END_SYNC_NORMAL')
       return dirty
     })
     const documents = uploaded.filter(({ table }) => table === 'Document').map(({ guid }) => guid)
-    if (documents.length) this.#send('UPLOAD_DOCUMENT_SUCCESS', { documents })
+    if (documents.length) this.send('UPLOAD_DOCUMENT_SUCCESS', { documents })
     return uploaded.length
   }
 
   /** Stores notes from the phone and reports each. One that has changes here keeps them, and gets a conflict time. */
   async bring(notes: Row[]): Promise<string[]> {
-    this.#send('START_SYNC_NORMAL')
-    await this.#locked((database) => this.#store(database, notes))
-    for (const { guid } of notes) this.#send('NOTE_RELAY_SYNC', { guid, status: 1 })
-    this.#send('END_SYNC_NORMAL')
+    this.send('START_SYNC_NORMAL')
+    await this.locked((database) => this.store(database, notes))
+    for (const { guid } of notes) this.send('NOTE_RELAY_SYNC', { guid, status: 1 })
+    this.send('END_SYNC_NORMAL')
     return notes.map(({ guid }) => guid)
   }
 
   /** The service doesn't report each change of a note that the program has open. */
   async setState(guid: string, state: NoteState, isReported = true) {
-    await this.#locked((database) => {
+    await this.locked((database) => {
       const columns = STATES[state]
       if (columns) putRow(database, 'Note', { guid, ...columns })
       else database.prepare('DELETE FROM Note WHERE guid = ?').run(guid)
     })
-    if (isReported) this.#send('NOTE_RELAY_SYNC', { guid, status: 1 })
+    if (isReported) this.send('NOTE_RELAY_SYNC', { guid, status: 1 })
   }
 
   /** Fetches notes of the cloud's recycle bin, one by one. */
   async bringBinned(count: number) {
-    this.#send('START_SYNC_RECYCLE')
+    this.send('START_SYNC_RECYCLE')
     for (let done = 1; done <= count; done++) {
-      await this.#locked((database) =>
-        this.#store(database, [{ guid: newGuid(), title: `Deleted ${done}`, deleted: 0 }]),
-      )
-      this.#send('SYNC_NOTE_FROM_RECYCLEBIN', { progress: `${done}/${count}` })
+      await this.locked((database) => this.store(database, [{ guid: newGuid(), title: `Deleted ${done}`, deleted: 0 }]))
+      this.send('SYNC_NOTE_FROM_RECYCLEBIN', { progress: `${done}/${count}` })
     }
-    this.#send('END_SYNC_RECYCLE')
+    this.send('END_SYNC_RECYCLE')
   }
 
   /** Stores a document from the cloud with its file, and resolves with its guid. */
   async bringDocument(name: string, deleted = 1): Promise<string> {
     const command = deleted ? 'DOWNLOAD_DOCUMENT' : 'DOWNLOAD_DOCUMENT_RECYCLE_BIN'
     const [guid, fileID, now] = [newGuid(), newGuid(), Date.now()]
-    const path = join(this.#host.folder, 'Document', guid, name)
-    this.#send(`${command}_START`)
+    const path = join(this.host.folder, 'Document', guid, name)
+    this.send(`${command}_START`)
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, name)
-    await this.#locked((database) => {
+    await this.locked((database) => {
       const file = { name, mime: extname(name).slice(1), documentSize: Buffer.byteLength(name), fileID }
       const marks = { createTime: now, updateTime: now, deleted, dirty: 0, updateSequenceNum: lastUsn(database) + 1 }
       putRow(database, 'File', { guid: fileID, path })
       putRow(database, 'Document', { guid, ...file, ...marks })
     })
-    this.#send(`${command}_SUCCESS`, { documents: [guid] })
+    this.send(`${command}_SUCCESS`, { documents: [guid] })
     return guid
   }
 
   holdLock(ms: number): Promise<void> {
-    return this.#locked(() => wait(ms))
+    return this.locked(() => wait(ms))
   }
 
-  #store(database: DatabaseSync, notes: Row[]) {
+  private store(database: DatabaseSync, notes: Row[]) {
     const now = Date.now()
     const find = database.prepare('SELECT dirty FROM Note WHERE guid = ?')
     let usn = lastUsn(database)
@@ -169,9 +167,9 @@ export class NotesModule implements SyncModule {
   }
 
   /** One transaction at a time: a second one of this process would wait for the first with its thread stopped. */
-  #locked<T>(work: (database: DatabaseSync) => T | Promise<T>): Promise<T> {
-    const result = this.#lastWork.then(async () => {
-      const database = openNotesDatabase(this.#host.folder)
+  private locked<T>(work: (database: DatabaseSync) => T | Promise<T>): Promise<T> {
+    const result = this.lastWork.then(async () => {
+      const database = openNotesDatabase(this.host.folder)
       try {
         database.exec('BEGIN IMMEDIATE')
         const value = await work(database)
@@ -181,12 +179,12 @@ export class NotesModule implements SyncModule {
         database.close()
       }
     })
-    this.#lastWork = result.catch(() => {})
+    this.lastWork = result.catch(() => {})
     return result
   }
 
-  #send(cmd: string, exdata?: object) {
-    this.#host.send(MODULE_ID, cmd, exdata && JSON.stringify(exdata))
+  private send(cmd: string, exdata?: object) {
+    this.host.send(MODULE_ID, cmd, exdata && JSON.stringify(exdata))
   }
 }
 

@@ -16,41 +16,40 @@ const TAG_BYTES = 16
 
 export class OutsideAccounts implements SyncModule {
   cloud = `http://127.0.0.1:${PORTS.cloudStandIn}`
-  readonly #host: SyncHost
+  private readonly host: SyncHost
 
   constructor(host: SyncHost) {
-    this.#host = host
+    this.host = host
   }
 
   async receive({ moduleId, msg }: SyncFrame) {
     if (moduleId !== MODULE_ID) return
     const accountId = Number(msg.exdata)
-    if (SYNC_COMMANDS.includes(msg.cmd)) await this.#sync(accountId)
+    if (SYNC_COMMANDS.includes(msg.cmd)) await this.sync(accountId)
     if (msg.cmd !== 'DELETE_ACCOUNT') return
-    this.#change((db) => store(db, accountId, []))
-    this.#host.send(MODULE_ID, 'DATA_UPDATE')
+    this.change((db) => store(db, accountId, []))
+    this.host.send(MODULE_ID, 'DATA_UPDATE')
   }
 
-  async #sync(_id: number) {
+  private async sync(_id: number) {
     const read = (db: DatabaseSync) => db.prepare('SELECT * FROM caldavAccount WHERE _id = ?').get(_id)
-    const account = this.#change(read) as unknown as OutsideAccount | undefined
+    const account = this.change(read) as unknown as OutsideAccount | undefined
     if (!account) return
-    const report = (cmd: string, result?: number) =>
-      this.#host.send(MODULE_ID, cmd, JSON.stringify({ account, result }))
+    const report = (cmd: string, result?: number) => this.host.send(MODULE_ID, cmd, JSON.stringify({ account, result }))
     try {
       const [authorization, refresh_token] = [account.authorization, account.refresh_token].map(
-        (each) => each && this.#decrypt(each),
+        (each) => each && this.decrypt(each),
       )
       const calendars = await readProvider({ ...account, authorization, refresh_token }, this.cloud)
-      this.#change((db) => {
+      this.change((db) => {
         const { changes } = db.prepare('UPDATE caldavAccount SET lastSyncTime = ? WHERE _id = ?').run(Date.now(), _id)
         if (changes) store(db, _id, calendars)
       })
-      this.#host.send(MODULE_ID, 'DATA_UPDATE')
+      this.host.send(MODULE_ID, 'DATA_UPDATE')
       report('SYNC_ACCOUNT_END', 1)
     } catch (error) {
       if (error instanceof CredentialsRefused) {
-        this.#change((db) => db.prepare('UPDATE caldavAccount SET status = 1 WHERE _id = ?').run(_id))
+        this.change((db) => db.prepare('UPDATE caldavAccount SET status = 1 WHERE _id = ?').run(_id))
         report('THIRDPARTY_TOKEN_EXPIRE')
       } else console.error(`The sync of account ${_id} failed: ${error}`)
       report('SYNC_ACCOUNT_END', 0)
@@ -58,8 +57,8 @@ export class OutsideAccounts implements SyncModule {
   }
 
   /** The key follows from the device id in the program's own store. */
-  #decrypt(stored: string): string {
-    const { deviceId } = JSON.parse(readFileSync(join(this.#host.folder, '../../halvorn/store.json'), 'utf8'))
+  private decrypt(stored: string): string {
+    const { deviceId } = JSON.parse(readFileSync(join(this.host.folder, '../../halvorn/store.json'), 'utf8'))
     const key = deviceId.length === 64 ? Buffer.from(deviceId, 'hex') : createHash('sha256').update(deviceId).digest()
     const bytes = Buffer.from(stored, 'hex')
     const cipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, IV_BYTES)).setAuthTag(
@@ -68,8 +67,8 @@ export class OutsideAccounts implements SyncModule {
     return cipher.update(bytes.subarray(IV_BYTES, -TAG_BYTES), undefined, 'latin1') + cipher.final('latin1')
   }
 
-  #change<T>(work: (db: DatabaseSync) => T): T {
-    return changeCalendarDatabase(this.#host.folder, work)
+  private change<T>(work: (db: DatabaseSync) => T): T {
+    return changeCalendarDatabase(this.host.folder, work)
   }
 }
 

@@ -10,29 +10,29 @@ export interface VideoFacts {
 }
 
 export class VideoAnalyser {
-  readonly #create: () => Promise<MediaInfo>
-  #library?: MediaInfo
-  #last: Promise<unknown> = Promise.resolve()
+  private readonly create: () => Promise<MediaInfo>
+  private library?: MediaInfo
+  private last: Promise<unknown> = Promise.resolve()
 
   /** The library is created with the first video. */
   constructor(create: () => Promise<MediaInfo>) {
-    this.#create = create
+    this.create = create
   }
 
   get isCreated(): boolean {
-    return !!this.#library
+    return !!this.library
   }
 
   /** Videos wait their turn: the library refuses a second one while it reads the first. */
   analyse(size: number, read: ReadChunkFunc): Promise<VideoFacts> {
-    const facts = this.#last.then(() => this.#analyse(size, read))
-    this.#last = facts.catch(() => {})
+    const facts = this.last.then(() => this.analyseFile(size, read))
+    this.last = facts.catch(() => {})
     return facts
   }
 
-  async #analyse(size: number, read: ReadChunkFunc): Promise<VideoFacts> {
-    this.#library ??= await this.#create()
-    const tracks = (await this.#library.analyzeData(size, read)).media?.track ?? []
+  private async analyseFile(size: number, read: ReadChunkFunc): Promise<VideoFacts> {
+    this.library ??= await this.create()
+    const tracks = (await this.library.analyzeData(size, read)).media?.track ?? []
     const general = tracks.find((track) => track['@type'] === 'General')
     const video = tracks.find((track) => track['@type'] === 'Video')
     return {

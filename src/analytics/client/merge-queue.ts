@@ -16,84 +16,84 @@ const RETRY_STEP_MS = 500
 const LONGEST_RETRY_MS = 10_000
 
 class MergeQueue {
-  readonly #kind: string
-  #pending: ReportRecord[] = []
-  #inFlight = 0
+  private readonly kind: string
+  private pending: ReportRecord[] = []
+  private inFlight = 0
   /** Send cycles that failed in a row. */
-  #failures = 0
-  #retryTimer?: ReturnType<typeof setTimeout>
-  #throttleTimer?: ReturnType<typeof setTimeout>
-  #lastFlushTime = -Infinity
-  #address?: string
+  private failures = 0
+  private retryTimer?: ReturnType<typeof setTimeout>
+  private throttleTimer?: ReturnType<typeof setTimeout>
+  private lastFlushTime = -Infinity
+  private address?: string
 
   constructor(kind: string) {
-    this.#kind = kind
+    this.kind = kind
   }
 
   send(records: ReportRecord | ReportRecord[]) {
-    this.#pending = this.#pending.concat(records)
+    this.pending = this.pending.concat(records)
     this.run()
   }
 
   run() {
-    if (!this.#pending.length) return
-    if (state.isSendImmediately) return void this.#sendCycle()
+    if (!this.pending.length) return
+    if (state.isSendImmediately) return void this.sendCycle()
     const useThrottle = Number(state.throttleDelay) > THROTTLED_ABOVE_MS || hasSendBeacon
-    if (useThrottle && (this.#failures > 0 || estimateSize(this.#pending) < MAX_EVENT_BYTES)) this.#throttledFlush()
-    else this.#flush()
+    if (useThrottle && (this.failures > 0 || estimateSize(this.pending) < MAX_EVENT_BYTES)) this.throttledFlush()
+    else this.flush()
   }
 
-  #throttledFlush() {
+  private throttledFlush() {
     const delay = state.throttleDelay ?? DEFAULT_THROTTLE_MS
     const calledAt = Date.now()
     const flush = () => {
-      this.#lastFlushTime = calledAt
-      this.#flush()
+      this.lastFlushTime = calledAt
+      this.flush()
     }
-    clearTimeout(this.#throttleTimer)
-    if (calledAt - this.#lastFlushTime >= delay) flush()
-    else this.#throttleTimer = setTimeout(flush, delay)
+    clearTimeout(this.throttleTimer)
+    if (calledAt - this.lastFlushTime >= delay) flush()
+    else this.throttleTimer = setTimeout(flush, delay)
   }
 
   /** One request at a time: the end of an open one runs the queue again. */
-  #flush() {
-    if (!this.#inFlight) void this.#sendCycle()
+  private flush() {
+    if (!this.inFlight) void this.sendCycle()
   }
 
-  async #sendCycle() {
-    if (isConsentWithdrawn()) this.#pending = this.#pending.filter((record) => record[FROM_BATCH])
-    const { merged, rest } = splitMergeable(this.#pending)
+  private async sendCycle() {
+    if (isConsentWithdrawn()) this.pending = this.pending.filter((record) => record[FROM_BATCH])
+    const { merged, rest } = splitMergeable(this.pending)
     const [base] = merged
     if (!base) return
-    this.#pending = rest
+    this.pending = rest
     const report = { ...base, tr: String(Date.now()), evts: merged.map(({ evts }) => evts) }
 
-    this.#inFlight++
-    const outcome = await request.report((this.#address ??= this.#makeAddress()), 'post', report)
-    this.#inFlight--
+    this.inFlight++
+    const outcome = await request.report((this.address ??= this.makeAddress()), 'post', report)
+    this.inFlight--
 
     // The transport dropped a report that it couldn't encrypt.
     if (!outcome) return this.run()
     const isOrdinary = base.evts.type === ORDINARY_EVENT
-    this.#failures = outcome.isOk ? 0 : this.#failures + 1
+    this.failures = outcome.isOk ? 0 : this.failures + 1
     if (outcome.isOk) {
       this.run()
       if (isOrdinary) tellOwner(() => state.onReportSuccess?.(cleanCopy(report)))
     } else if (isOrdinary && state.onReportError) {
       tellOwner(() => state.onReportError?.(cleanCopy(report), outcome.reason))
       this.run()
-    } else this.#retryLater(merged)
+    } else this.retryLater(merged)
   }
 
-  #retryLater(records: ReportRecord[]) {
-    this.#pending.push(...records)
-    clearTimeout(this.#retryTimer)
-    this.#retryTimer = setTimeout(() => this.run(), Math.min(RETRY_STEP_MS * this.#failures, LONGEST_RETRY_MS))
+  private retryLater(records: ReportRecord[]) {
+    this.pending.push(...records)
+    clearTimeout(this.retryTimer)
+    this.retryTimer = setTimeout(() => this.run(), Math.min(RETRY_STEP_MS * this.failures, LONGEST_RETRY_MS))
   }
 
-  #makeAddress() {
+  private makeAddress() {
     const { paths, mid } = state.cfg.remote
-    return `${this.#kind === REAL_TIME ? state.origins.realUrl : state.origins.delayUrl}${paths.reportPath}?mid=${mid}`
+    return `${this.kind === REAL_TIME ? state.origins.realUrl : state.origins.delayUrl}${paths.reportPath}?mid=${mid}`
   }
 }
 

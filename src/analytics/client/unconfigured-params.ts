@@ -20,35 +20,35 @@ const keyOf = ({ eventId, param }: DroppedParam) => `${eventId}&${param}`
 const firstCount = ({ eventId, param }: DroppedParam) => ({ c: 1, p: param, ei: eventId, v: state.cfg.remote.mvc })
 
 export class UnconfiguredParams {
-  readonly #counts = new Map<string, ReturnType<typeof firstCount>>()
-  readonly #enter: (event: EventRequest) => void
+  private readonly counts = new Map<string, ReturnType<typeof firstCount>>()
+  private readonly enter: (event: EventRequest) => void
 
   constructor(enter: (event: EventRequest) => void) {
-    this.#enter = enter
+    this.enter = enter
     setInterval(() => this.send(), REPORT_EVERY_MS)
   }
 
   addUndefinedParams(dropped: DroppedParam[]) {
     const growthBy = (each: DroppedParam) =>
-      this.#counts.has(keyOf(each)) ? 1 : byteSize(JSON.stringify(firstCount(each))) - 1
+      this.counts.has(keyOf(each)) ? 1 : byteSize(JSON.stringify(firstCount(each))) - 1
     const growth = dropped.reduce((sum, each) => sum + growthBy(each), 0)
-    if (byteSize(this.#params()) + growth > MAX_EVENT_BYTES) this.send()
+    if (byteSize(this.params()) + growth > MAX_EVENT_BYTES) this.send()
     for (const each of dropped) {
-      const known = this.#counts.get(keyOf(each))
+      const known = this.counts.get(keyOf(each))
       if (known) known.c++
-      else this.#counts.set(keyOf(each), firstCount(each))
+      else this.counts.set(keyOf(each), firstCount(each))
     }
   }
 
   send() {
-    if (!this.#counts.size) return
-    const params = this.#params()
-    this.#counts.clear()
+    if (!this.counts.size) return
+    const params = this.params()
+    this.counts.clear()
     const eventId = `${state.cfg.remote.mid}|${UNCONFIGURED_PARAMS_CODE}`
-    this.#enter({ eventId, params, pt: PT_SINGLE, type: UNCONFIGURED_PARAMS_EVENT })
+    this.enter({ eventId, params, pt: PT_SINGLE, type: UNCONFIGURED_PARAMS_EVENT })
   }
 
-  #params() {
-    return { lsp: JSON.stringify([...this.#counts.values()]), d: JSON.stringify({ t: Date.now() }) }
+  private params() {
+    return { lsp: JSON.stringify([...this.counts.values()]), d: JSON.stringify({ t: Date.now() }) }
   }
 }

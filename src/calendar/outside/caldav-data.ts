@@ -33,11 +33,11 @@ class CaldavData implements OutsideCalendars {
   /** Of the visible calendars. On the desktop a series and its changed occurrences share one row and one `id`. */
   events: OutsideEvent[] = []
   readonly syncList = syncList
-  #reloads = 0
+  private reloads = 0
 
   /** Reads the store again. What can't be read stays as it was. */
   async setCaldavData() {
-    const reload = ++this.#reloads
+    const reload = ++this.reloads
     try {
       const calendars = (this.calendars = await caldavDB.getCalendarList())
       const events: OutsideEvent[][] = []
@@ -47,7 +47,7 @@ class CaldavData implements OutsideCalendars {
         events.push(await flatMapInSlices(present, (row) => eventsOfRow(row, calendar)))
       }
       // A later reload has newer data, even when it was quicker.
-      if (reload === this.#reloads) this.events = events.flat()
+      if (reload === this.reloads) this.events = events.flat()
       announceChange()
     } catch (error) {
       logFailure('setCaldavData')(error)
@@ -74,7 +74,7 @@ class CaldavData implements OutsideCalendars {
 
   async updateEvent(event: OutsideEvent) {
     // Its row is the series', which must not be overwritten with one occurrence.
-    if (event.recurrenceId && this.#seriesOf(event)) {
+    if (event.recurrenceId && this.seriesOf(event)) {
       this.deleteChildEvent(event, event.originalInstanceTime!)
       return this.addEvent({ ...event, rule: '' }).catch(logUnstored)
     }
@@ -86,13 +86,13 @@ class CaldavData implements OutsideCalendars {
     }
     Object.assign(event, savedFields(event))
     if (old) this.events[at] = event
-    await this.#store(event)
+    await this.store(event)
   }
 
   deleteEvent(event: OutsideEvent) {
-    if (event.recurrenceId && this.#seriesOf(event)) return this.deleteChildEvent(event, event.originalInstanceTime!)
+    if (event.recurrenceId && this.seriesOf(event)) return this.deleteChildEvent(event, event.originalInstanceTime!)
     if (event.source === 'exchange' && event.seriesMasterId) deleteInGraph(event, event.seriesMasterId, true)
-    else this.#forget(({ id }) => id === event.id)
+    else this.forget(({ id }) => id === event.id)
     announceChange()
     caldavDB.deleteEvent(event).catch(logUnstored)
   }
@@ -103,20 +103,20 @@ class CaldavData implements OutsideCalendars {
       deleteInGraph(event, event.id!, false)
       return announceChange()
     }
-    const series = this.#seriesOf(event)
+    const series = this.seriesOf(event)
     // In the web build a changed occurrence is an event of its own.
     if (!series) return this.deleteEvent(event)
 
     const cancelled = event.recurrenceId ? event.originalInstanceTime! : start
     series.exdate = [...new Set(series.exdate).add(cancelled)]
     series.replacedStarts = series.replacedStarts?.filter((replaced) => replaced !== cancelled)
-    this.#forget(({ id, originalInstanceTime }) => id === event.id && originalInstanceTime === cancelled)
-    void this.#store(series)
+    this.forget(({ id, originalInstanceTime }) => id === event.id && originalInstanceTime === cancelled)
+    void this.store(series)
   }
 
   async updateExchangeSeries(event: OutsideEvent) {
     if (!(await updateInGraph(event, Boolean(event.rule)))) return
-    this.#forget(({ id }) => id === event.id)
+    this.forget(({ id }) => id === event.id)
     announceChange()
   }
 
@@ -135,15 +135,15 @@ class CaldavData implements OutsideCalendars {
     if ((await caldavDB.getEventListByCalendar(calendar.accountURL)).length) await this.setCaldavData()
   }
 
-  #seriesOf({ id }: OutsideEvent) {
+  private seriesOf({ id }: OutsideEvent) {
     return this.events.find((event) => event.id === id && event.rule && !event.recurrenceId)
   }
 
-  #forget(isGone: (event: OutsideEvent) => boolean) {
+  private forget(isGone: (event: OutsideEvent) => boolean) {
     this.events = this.events.filter((event) => !isGone(event))
   }
 
-  #store(event: OutsideEvent) {
+  private store(event: OutsideEvent) {
     announceChange()
     const changed = this.events.filter(({ id, recurrenceId }) => event.rule && id === event.id && recurrenceId)
     return caldavDB.updateEvent(event, changed).catch(logUnstored)

@@ -9,11 +9,11 @@ import type { OutsideAccount } from './common/records'
 class SyncList {
   /** By the account's `_id` as a string. */
   readonly list = new Map<string, OutsideCalendarClient>()
-  #host: ClientHost | undefined
+  private host: ClientHost | undefined
 
   /** Starts the clients of the stored accounts. */
   async open(host: ClientHost) {
-    this.#host = host
+    this.host = host
     for (const account of await host.tables.getAccountList()) if (!this.get(account._id)) this.add(account)
   }
 
@@ -26,10 +26,10 @@ class SyncList {
   }
 
   add(account: OutsideAccount) {
-    if (!this.#host) throw new Error('The outside calendars are not loaded')
+    if (!this.host) throw new Error('The outside calendars are not loaded')
     const Client =
       account.source === 'exchange' ? ExchangeClient : account.source === 'google' ? GoogleClient : CaldavClient
-    this.list.set(String(account._id), new Client(account, this.#host))
+    this.list.set(String(account._id), new Client(account, this.host))
   }
 
   delete(accountId: RecordId) {

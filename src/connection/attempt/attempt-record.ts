@@ -53,67 +53,67 @@ type Report = Record<string, string | number | undefined>
 const flag = (value: boolean) => (value ? '1' : '0')
 
 export class ConnectBuryingPoint {
-  static readonly #instance = new ConnectBuryingPoint()
-  static getInstance = () => ConnectBuryingPoint.#instance
+  private static readonly instance = new ConnectBuryingPoint()
+  static getInstance = () => ConnectBuryingPoint.instance
 
-  #attempt = noAttempt()
-  #running?: AbortController
-  #computer = { pcDeviceId: '', pcType: '', pcIp: '', pcSsid: '' }
-  #pageType = ''
+  private attempt = noAttempt()
+  private running?: AbortController
+  private computer = { pcDeviceId: '', pcType: '', pcIp: '', pcSsid: '' }
+  private pageType = ''
 
   /** Ends the running attempt, if there is one. */
   initData() {
-    this.#attempt = noAttempt()
-    this.#running?.abort()
-    this.#running = undefined
+    this.attempt = noAttempt()
+    this.running?.abort()
+    this.running = undefined
   }
 
   /** Starts an attempt, and its clock. */
   setConnectType(type: CONNECT_MODE) {
-    this.#running?.abort()
-    this.#running = new AbortController()
-    this.#attempt.connectType = type
-    this.#attempt.startTime = Date.now()
+    this.running?.abort()
+    this.running = new AbortController()
+    this.attempt.connectType = type
+    this.attempt.startTime = Date.now()
   }
 
   /** Starts an attempt that is never reported. It blocks no other one: the next to start overtakes it. */
   startUnreported(connectionId: string): AbortSignal {
     this.initData()
-    this.#attempt.connectId = connectionId
-    this.#running = new AbortController()
-    return this.#running.signal
+    this.attempt.connectId = connectionId
+    this.running = new AbortController()
+    return this.running.signal
   }
 
   /** Aborted when the current attempt ends, for whatever reason. Undefined while no attempt runs. */
-  getSignal = (): AbortSignal | undefined => this.#running?.signal
+  getSignal = (): AbortSignal | undefined => this.running?.signal
 
-  getConnectId = () => this.#attempt.connectId
-  getConnectType = () => this.#attempt.connectType
-  getDeviceType = () => this.#attempt.deviceType
-  getStartTime = () => this.#attempt.startTime
-  getConnectSteps = () => this.#attempt.connectSteps.join('_')
-  getPageType = () => this.#pageType
+  getConnectId = () => this.attempt.connectId
+  getConnectType = () => this.attempt.connectType
+  getDeviceType = () => this.attempt.deviceType
+  getStartTime = () => this.attempt.startTime
+  getConnectSteps = () => this.attempt.connectSteps.join('_')
+  getPageType = () => this.pageType
 
-  setConnectId = (id?: string) => void (this.#attempt.connectId = id ?? '')
-  setConnectDirection = (direction: CONNECT_DIRECTION) => void (this.#attempt.connectDirection = direction)
-  setDeviceType = (type?: string) => void (this.#attempt.deviceType = type || DeviceType.PHONE)
-  setPhoneDeviceId = (id?: string) => void (this.#attempt.phoneDeviceId = id ?? '')
-  setPhoneIp = (ip?: string) => void (this.#attempt.phoneIp = ip ?? '')
-  setIsAutoConnect = (isAutoConnect?: boolean) => void (this.#attempt.isAutoConnect = Boolean(isAutoConnect))
-  setIsForeConnect = (isForeConnect?: string) => void (this.#attempt.isForeConnect = isForeConnect ?? '')
-  setMarketName = (name?: string) => void (this.#attempt.marketName = name ?? '')
+  setConnectId = (id?: string) => void (this.attempt.connectId = id ?? '')
+  setConnectDirection = (direction: CONNECT_DIRECTION) => void (this.attempt.connectDirection = direction)
+  setDeviceType = (type?: string) => void (this.attempt.deviceType = type || DeviceType.PHONE)
+  setPhoneDeviceId = (id?: string) => void (this.attempt.phoneDeviceId = id ?? '')
+  setPhoneIp = (ip?: string) => void (this.attempt.phoneIp = ip ?? '')
+  setIsAutoConnect = (isAutoConnect?: boolean) => void (this.attempt.isAutoConnect = Boolean(isAutoConnect))
+  setIsForeConnect = (isForeConnect?: string) => void (this.attempt.isForeConnect = isForeConnect ?? '')
+  setMarketName = (name?: string) => void (this.attempt.marketName = name ?? '')
 
   // These values are kept from one attempt to the next.
-  setPcDeviceId = (id?: string) => void (this.#computer.pcDeviceId = id ?? '')
-  setPcType = (type?: string) => void (this.#computer.pcType = type ?? '')
-  setPcIp = (addresses: string[] = []) => void (this.#computer.pcIp = JSON.stringify(addresses))
-  setPcSsid = (ssid?: string) => void (this.#computer.pcSsid = ssid ?? '')
+  setPcDeviceId = (id?: string) => void (this.computer.pcDeviceId = id ?? '')
+  setPcType = (type?: string) => void (this.computer.pcType = type ?? '')
+  setPcIp = (addresses: string[] = []) => void (this.computer.pcIp = JSON.stringify(addresses))
+  setPcSsid = (ssid?: string) => void (this.computer.pcSsid = ssid ?? '')
   /** The connection screen from which the user connects. */
-  setPageType = (type?: string) => void (this.#pageType = type ?? '')
+  setPageType = (type?: string) => void (this.pageType = type ?? '')
 
   /** Notes a step of the running attempt, or several in the connect service's own form. */
   setConnectSteps(step: ConnectStep | string, result = 'OK') {
-    const { connectType, connectSteps } = this.#attempt
+    const { connectType, connectSteps } = this.attempt
     if (!connectType) return
     const text = typeof step === 'string' ? step : `${step.code}:${step.result[result]?.[0]}`
     const pieces = text.split('_').filter((piece) => piece)
@@ -129,17 +129,17 @@ export class ConnectBuryingPoint {
 
   /** Ends the current attempt and reports it. The next attempt may start while the report is still being filled in. */
   async sendBuryingPoint(extra: Report) {
-    const attempt = this.#attempt
+    const attempt = this.attempt
     this.initData()
     if (!attempt.connectType) return
-    const report = this.#report(attempt, extra)
+    const report = this.report(attempt, extra)
     await addAdapterFacts(report)
     await addSystemStatus(report)
     logFrom('ConnectBuryingPoint')(JSON.stringify(report))
     sendTask({ eventId: CONNECT_DATA_ANALYTICS_SINGLE_EVENT.PC_CONNECT_RESULT, params: report })
   }
 
-  #report(attempt: Attempt, extra: Report): Report {
+  private report(attempt: Attempt, extra: Report): Report {
     const steps = attempt.connectSteps.join('_')
     const report: Report = {
       connection_id: attempt.connectId,
@@ -149,11 +149,11 @@ export class ConnectBuryingPoint {
       connection_direction: attempt.connectDirection,
       connection_steps: steps,
       fail_reason: attempt.connectSteps.at(-1),
-      pc_type: this.#computer.pcType || (OsUtil.isMac() ? 'Mac' : 'Windows'),
-      pc_ssid: this.#computer.pcSsid,
-      pc_ip: this.#computer.pcIp,
+      pc_type: this.computer.pcType || (OsUtil.isMac() ? 'Mac' : 'Windows'),
+      pc_ssid: this.computer.pcSsid,
+      pc_ip: this.computer.pcIp,
       phone_ip: attempt.phoneIp,
-      pc_device_id: this.#computer.pcDeviceId,
+      pc_device_id: this.computer.pcDeviceId,
       phone_device_id: attempt.phoneDeviceId,
       is_automatic: '',
       is_first_connect: '',
@@ -165,7 +165,7 @@ export class ConnectBuryingPoint {
       connect_unique_id: `${(Storage.getItem('newDeviceId') ?? '').slice(0, 6)}_${attempt.startTime}`,
       other_device: this.getOtherDevice(attempt.deviceType)?.product ?? '',
       is_auto_connect: flag(attempt.isAutoConnect),
-      page_type: this.#pageType,
+      page_type: this.pageType,
       is_fore_connect: attempt.isForeConnect,
       market_name: attempt.marketName,
       version_succ_count: '0',

@@ -95,8 +95,8 @@ const attempts = ConnectBuryingPoint.getInstance()
 const runningProcessId = () => `${PROCESS_ID}${attempts.getStartTime()}`
 
 export class WebsocketManager {
-  static readonly #instance = new WebsocketManager()
-  static getInstance = () => WebsocketManager.#instance
+  private static readonly instance = new WebsocketManager()
+  static getInstance = () => WebsocketManager.instance
 
   // The address of the phone that was connected or selected last.
   ip = '127.0.0.1'
@@ -106,10 +106,10 @@ export class WebsocketManager {
   phoneVerCode: string | number | null = null
   connectProcessId = PROCESS_ID
 
-  readonly #times: typeof CONNECT_TIMES
+  private readonly times: typeof CONNECT_TIMES
 
   constructor(times = CONNECT_TIMES) {
-    this.#times = times
+    this.times = times
   }
 
   get getBaseUrl(): string {
@@ -142,9 +142,9 @@ export class WebsocketManager {
 
   /** Resolves on success and rejects with the kind of failure. Shows the result to the user itself. */
   async connect_device2(options: ConnectDeviceOptions): Promise<ConnectionErrorFO> {
-    const attempt = this.#begin(options)
+    const attempt = this.begin(options)
     try {
-      const versionTries = isWeb ? 0 : await this.#checkPhone(attempt)
+      const versionTries = isWeb ? 0 : await this.checkPhone(attempt)
       if (!options.isSilenceConnect) await makeRoom(attempt.record, attempt.signal)
       attempt.signal.throwIfAborted()
       await openSocket(attempt)
@@ -160,7 +160,7 @@ export class WebsocketManager {
     }
   }
 
-  #begin(options: ConnectDeviceOptions): Attempt {
+  private begin(options: ConnectDeviceOptions): Attempt {
     const signal = options.switchUsbToScan
       ? attempts.startUnreported(options.connectionId)
       : recordedSignal(options.connectionId)
@@ -191,9 +191,9 @@ export class WebsocketManager {
   }
 
   /** Returns how many tries the version check took. */
-  async #checkPhone(attempt: Attempt): Promise<number> {
+  private async checkPhone(attempt: Attempt): Promise<number> {
     probeAddress(attempt)
-    const tries = await this.#checkVersion(attempt)
+    const tries = await this.tryVersion(attempt)
     log('checkversion success')
     await checkBaseInfo(attempt.address, attempt.record)
     attempt.signal.throwIfAborted()
@@ -201,10 +201,10 @@ export class WebsocketManager {
     return tries
   }
 
-  async #checkVersion(attempt: Attempt): Promise<number> {
+  private async tryVersion(attempt: Attempt): Promise<number> {
     const { address, options, record, signal } = attempt
     for (let count = 1; ; count++) {
-      if (count > 1) await pause(this.#times.versionPause, signal)
+      if (count > 1) await pause(this.times.versionPause, signal)
       try {
         await checkVersion(address, options.connectionId, record.autoConnect)
         signal.throwIfAborted()

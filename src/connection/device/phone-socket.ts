@@ -10,45 +10,45 @@ export class PhoneSocket {
   onmessage?: (text: string) => void
   /** For others than the socket's owner, who has the handlers above and removes them before it closes the socket. */
   readonly listeners = { close: [] as (() => void)[], error: [] as (() => void)[] }
-  readonly #order: (order: LineOrder) => void
-  #worker?: Worker
+  private readonly order: (order: LineOrder) => void
+  private worker?: Worker
 
   /** Throws when the address is invalid. */
   constructor(url: string) {
     const address = new URL(url).href
-    this.#order = this.#connect()
-    this.#order({ open: address })
+    this.order = this.connect()
+    this.order({ open: address })
   }
 
   send(text: string) {
-    this.#order({ send: text })
+    this.order({ send: text })
   }
 
   /** Sends the text now and then at every interval, until the socket closes. */
   beat(text: string, every: number) {
-    this.#order({ beat: text, every })
+    this.order({ beat: text, every })
   }
 
   close() {
-    this.#order({ close: true })
+    this.order({ close: true })
   }
 
-  #connect() {
-    const hear = (event: LineEvent) => this.#hear(event)
+  private connect() {
+    const hear = (event: LineEvent) => this.hear(event)
     if (typeof Worker === 'undefined') return startLine(hear)
     const worker = new PhoneLineWorker()
-    this.#worker = worker
+    this.worker = worker
     worker.onmessage = ({ data }: MessageEvent<LineEvent>) => hear(data)
     return (order: LineOrder) => worker.postMessage(order, [])
   }
 
-  #hear(event: LineEvent) {
+  private hear(event: LineEvent) {
     if (event.type === 'message') return this.onmessage?.(event.text)
     if (event.type === 'open') return this.onopen?.()
     if (event.type === 'error') this.onerror?.()
     else {
       // No event follows the close, so the worker can go.
-      this.#worker?.terminate()
+      this.worker?.terminate()
       this.onclose?.()
     }
     for (const listener of this.listeners[event.type]) listener()

@@ -50,7 +50,7 @@ export class WebsocketMessageHandler {
     if (!isLinkSwitch) mobileDevice.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.ON_DISCONNECT)
     mobileDevice.quorScreenServer.detach(isLinkSwitch)
     void sendMTPConnectInfo('disconnect', device.device_id, device.connectFlag)
-    this.#report()
+    this.report()
     eventBus.emit('helpers:device-gone', mobileDevice)
     if (!isLinkSwitch) mobileDevice.disconnectPrompt()
     eventBus.emit(EVENT_BUS_ENUM.DEVICE_DISCONNECT, device)
@@ -58,7 +58,7 @@ export class WebsocketMessageHandler {
     requestPhone.clearDeviceActionQueue(device.deviceType ?? DeviceType.PHONE, device.mobileDeviceId)
   }
 
-  #report() {
+  private report() {
     const { device, connectionId } = this.mobileDevice
     sendGameTask({
       eventId: GAME_CONNECT_DATA_ANALYTICS_SINGLE_EVENT.PC_DISCONNECT,

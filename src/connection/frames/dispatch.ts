@@ -29,11 +29,11 @@ export class websocketMessageDispatch {
   }
 
   on(parser: MsgEventHandler, handler: IWebsocketMsgHandler) {
-    this.#register(parser, { handlerConfig: { once: false }, handler })
+    this.register(parser, { handlerConfig: { once: false }, handler })
   }
 
   once(parser: MsgEventHandler, handler: IWebsocketMsgHandler) {
-    this.#register(parser, { handlerConfig: { once: true }, handler })
+    this.register(parser, { handlerConfig: { once: true }, handler })
   }
 
   removeListener(eventType: MESSAGE_EVENT_TYPE, handler: IWebsocketMsgHandler) {
@@ -60,7 +60,7 @@ export class websocketMessageDispatch {
     logFrom('websocketMessageDispatch', 'dispacthMessage')(`misses protocol msg: ${frame}`)
   }
 
-  #register(parser: MsgEventHandler, entry: Entry) {
+  private register(parser: MsgEventHandler, entry: Entry) {
     const registration = this.messageEventTypeManager.get(parser.eventType)
     if (registration) registration.handlers.push(entry)
     else this.messageEventTypeManager.set(parser.eventType, { msgEventHandler: parser, handlers: [entry] })

@@ -16,19 +16,19 @@ const LOWEST_RELEASE = 10
 const LOOPBACK = /^(?:Loopback Pseudo-Interface|lo0?$)/
 
 export class ConnectionMainUtil {
-  static #instance: ConnectionMainUtil | undefined
+  private static instance: ConnectionMainUtil | undefined
 
   static getInstance(): ConnectionMainUtil {
-    if (!ConnectionMainUtil.#instance) {
-      ConnectionMainUtil.#instance = new ConnectionMainUtil()
-      ConnectionMainUtil.#instance.init()
+    if (!ConnectionMainUtil.instance) {
+      ConnectionMainUtil.instance = new ConnectionMainUtil()
+      ConnectionMainUtil.instance.init()
     }
-    return ConnectionMainUtil.#instance
+    return ConnectionMainUtil.instance
   }
 
-  #state: ComputerFacts = { arch: '', cpuModel: '', platform: '', version: '' }
-  #isSupportBleOrWlanConnect = false
-  #pcHostName = ''
+  private state: ComputerFacts = { arch: '', cpuModel: '', platform: '', version: '' }
+  private isSupportBleOrWlanConnect = false
+  private pcHostName = ''
 
   init() {
     this.getPlatformVersion()
@@ -37,22 +37,22 @@ export class ConnectionMainUtil {
 
   getPlatformVersion(): ComputerFacts {
     const { arch, cpuModel, platform, release } = facts
-    this.#state = { arch, cpuModel, platform, version: release }
-    this.#isSupportBleOrWlanConnect = !cpuModel.includes('Snapdragon') && Number.parseInt(release, 10) >= LOWEST_RELEASE
-    log(JSON.stringify(this.#state))
-    log(`[config connection] isSupportBleOrWlanConnect: ${this.#isSupportBleOrWlanConnect}`)
-    return this.#state
+    this.state = { arch, cpuModel, platform, version: release }
+    this.isSupportBleOrWlanConnect = !cpuModel.includes('Snapdragon') && Number.parseInt(release, 10) >= LOWEST_RELEASE
+    log(JSON.stringify(this.state))
+    log(`[config connection] isSupportBleOrWlanConnect: ${this.isSupportBleOrWlanConnect}`)
+    return this.state
   }
 
-  getIsSupportBleOrWlanConnect = () => this.#isSupportBleOrWlanConnect
-  getConnectedState = () => this.#state
-  getHostName = () => this.#pcHostName
+  getIsSupportBleOrWlanConnect = () => this.isSupportBleOrWlanConnect
+  getConnectedState = () => this.state
+  getHostName = () => this.pcHostName
 
   async queryHostName() {
     if (isMac()) {
-      this.#pcHostName = os.hostname().replace(/\.local$/, '')
+      this.pcHostName = os.hostname().replace(/\.local$/, '')
       try {
-        this.#pcHostName = (await runCommand('scutil', ['--get', 'ComputerName'])).trim() || this.#pcHostName
+        this.pcHostName = (await runCommand('scutil', ['--get', 'ComputerName'])).trim() || this.pcHostName
       } catch (error) {
         log('darwin getHostName error: ', error)
       }
@@ -60,7 +60,7 @@ export class ConnectionMainUtil {
     }
     try {
       const name = (await runCommand('cmd', ['/c', 'hostname'], { encoding: 'gb18030' })).trim()
-      if (name.length <= MAX_NAME) this.#pcHostName = name
+      if (name.length <= MAX_NAME) this.pcHostName = name
       else log(`win hostname abnormal: ${name}`)
     } catch (error) {
       log('win getHostName error: ', error)

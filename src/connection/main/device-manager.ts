@@ -41,88 +41,88 @@ export interface DeviceManagerSettings {
 }
 
 export class DeviceManager {
-  static #instance: DeviceManager | undefined
+  private static instance: DeviceManager | undefined
 
   /** The first call creates the manager and starts watching for devices. */
   static getInstance(): DeviceManager {
-    if (!DeviceManager.#instance) {
+    if (!DeviceManager.instance) {
       const adbPort = Number(process.env.ANDROID_ADB_SERVER_PORT) || PORTS.adbServer
-      DeviceManager.#instance = new DeviceManager({
+      DeviceManager.instance = new DeviceManager({
         adbPort,
         startAdb: () => startAdbServer(adbPort),
         firstPort: ConnectionConstants.connectionServerPort,
       })
-      void DeviceManager.#instance.startTracking()
+      void DeviceManager.instance.startTracking()
     }
-    return DeviceManager.#instance
+    return DeviceManager.instance
   }
 
   readonly adb: AdbClient
   /** Names of the packages with which the phone that was last found too old can be upgraded. */
   updateFiles: string[] = []
-  readonly #firstPort: number
-  readonly #queue = new JobQueue()
+  private readonly firstPort: number
+  private readonly queue = new JobQueue()
   /** By adb serial: the device's base port, and when it was attached. */
-  readonly #portMap = new Map<string, { port: number; since: number }>()
-  #devices: AdbDeviceEntry[] = []
-  #currentPort: number
-  #webContent: PageHandle | undefined
-  #tracker: DeviceTracker | undefined
-  #isRestarting = false
+  private readonly portMap = new Map<string, { port: number; since: number }>()
+  private devices: AdbDeviceEntry[] = []
+  private currentPort: number
+  private webContent: PageHandle | undefined
+  private tracker: DeviceTracker | undefined
+  private isRestarting = false
 
   constructor({ adbPort, startAdb, firstPort }: DeviceManagerSettings) {
     this.adb = new AdbClient({ host: '127.0.0.1', port: adbPort, startServer: startAdb })
-    this.#firstPort = firstPort
-    this.#currentPort = firstPort
+    this.firstPort = firstPort
+    this.currentPort = firstPort
   }
 
   /** Sets the page that all reports go to. A reloaded page is sent the device list again. */
   setWebContent(page: PageHandle) {
-    this.#webContent = page
-    if (this.#devices.length) this.addUpdateJob()
+    this.webContent = page
+    if (this.devices.length) this.addUpdateJob()
   }
 
-  getWebContent = () => this.#webContent
+  getWebContent = () => this.webContent
 
   report<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>) {
-    if (this.#webContent && !this.#webContent.isDestroyed()) this.#webContent.send(channel, ...args)
+    if (this.webContent && !this.webContent.isDestroyed()) this.webContent.send(channel, ...args)
   }
 
   /** The devices of the last refresh. An empty list starts a new refresh, for the next caller. */
   getDevices(): AdbDeviceEntry[] {
-    if (!this.#devices.length) this.addUpdateJob(false)
-    return this.#devices
+    if (!this.devices.length) this.addUpdateJob(false)
+    return this.devices
   }
 
   /** The first of the device's four local ports. */
-  getPort = (serial: string) => this.#portMap.get(serial)?.port ?? this.#firstPort
+  getPort = (serial: string) => this.portMap.get(serial)?.port ?? this.firstPort
 
   /** When the device was attached, in ms; undefined when it isn't. Forwards made before that time are gone. */
   attachedSince(serial: string): number | undefined {
-    return this.#devices.some(({ id }) => id === serial) ? this.#portMap.get(serial)?.since : undefined
+    return this.devices.some(({ id }) => id === serial) ? this.portMap.get(serial)?.since : undefined
   }
 
   /** The base port that was forwarded last. */
-  getCurrentPort = () => this.#currentPort
+  getCurrentPort = () => this.currentPort
   setCurrentPort(port: number) {
-    this.#currentPort = port
+    this.currentPort = port
   }
 
   addUpdateJob(isReported = true) {
     // A refresh that an adb restart drops is repeated when the devices come back.
-    this.#queue.add(() => this.#update(isReported)).catch(() => {})
+    this.queue.add(() => this.update(isReported)).catch(() => {})
   }
 
   /** Queues the bring-up of a phone. Rejects when that fails, or when adb is restarted first. */
   addConnectJob(bringUp: () => Promise<void>): Promise<void> {
-    return this.#queue.add(bringUp)
+    return this.queue.add(bringUp)
   }
 
   async startTracking() {
     try {
       const version = await this.adb.version()
-      if (version < LOWEST_SERVER_VERSION) await this.#replaceServer(version)
-      else await this.#track()
+      if (version < LOWEST_SERVER_VERSION) await this.replaceServer(version)
+      else await this.track()
     } catch (error) {
       log('tracking could not be started: ', error)
     }
@@ -130,17 +130,17 @@ export class DeviceManager {
 
   /** Stops watching for devices, in tests and when the program ends. */
   stopTracking() {
-    this.#tracker?.end()
+    this.tracker?.end()
   }
 
   /** Kills an adb server that has lost a device. Tracking restarts by itself and finds every attached device again. */
   async restart() {
-    if (this.#isRestarting) return
-    this.#isRestarting = true
+    if (this.isRestarting) return
+    this.isRestarting = true
     this.report(ConnectionRendererEvent.UPDATE_DEVICE_LIST, [])
-    this.#devices = []
-    this.#queue.clear()
-    this.#portMap.clear()
+    this.devices = []
+    this.queue.clear()
+    this.portMap.clear()
     this.updateFiles = []
     try {
       await this.adb.kill()
@@ -148,7 +148,7 @@ export class DeviceManager {
     } catch (error) {
       log('[restart] ADB kill failed: ', error)
     }
-    this.#isRestarting = false
+    this.isRestarting = false
   }
 
   /** Makes sure that the running adb server is the program's own one, then watches it. */
@@ -165,7 +165,7 @@ export class DeviceManager {
     } catch (error) {
       log('eqExecutablePath: ', error)
     }
-    return this.#track()
+    return this.track()
   }
 
   async adbVersion() {
@@ -177,28 +177,28 @@ export class DeviceManager {
   }
 
   // The program's own server starts with the next request.
-  async #replaceServer(version: number) {
+  private async replaceServer(version: number) {
     log(`adb version too low and kill ... ${version}`)
     try {
       await this.adb.kill()
       await wait(TRACKING_TIMES.afterKill)
-      await this.#track()
+      await this.track()
     } catch (error) {
       log('the old adb server could not be replaced: ', error)
-      await this.#track()
+      await this.track()
     }
   }
 
-  async #track(): Promise<DeviceTracker> {
-    this.#tracker?.end()
-    this.#tracker = await this.adb.trackDevices({
+  private async track(): Promise<DeviceTracker> {
+    this.tracker?.end()
+    this.tracker = await this.adb.trackDevices({
       added: ({ id, type }) => {
-        this.#portMap.set(id, { port: this.#generatePort(), since: Date.now() })
+        this.portMap.set(id, { port: this.generatePort(), since: Date.now() })
         if (type === 'device') this.addUpdateJob()
       },
       changed: () => this.addUpdateJob(),
       removed: (id) => {
-        this.#portMap.delete(id)
+        this.portMap.delete(id)
         this.addUpdateJob()
       },
       ended: () => log('Tracking stopped'),
@@ -207,30 +207,30 @@ export class DeviceManager {
         setTimeout(() => void this.startTracking(), TRACKING_TIMES.again)
       },
     })
-    return this.#tracker
+    return this.tracker
   }
 
-  #generatePort(): number {
-    const taken = new Set(Array.from(this.#portMap.values(), ({ port }) => port))
-    let port = this.#firstPort
+  private generatePort(): number {
+    const taken = new Set(Array.from(this.portMap.values(), ({ port }) => port))
+    let port = this.firstPort
     while (taken.has(port)) port += PORT_STEP
     return port
   }
 
-  async #update(isReported: boolean) {
+  private async update(isReported: boolean) {
     await wait(TRACKING_TIMES.refresh)
     try {
       const attached = await this.adb.listDevices()
-      this.#devices = attached.filter(({ type }) => type === 'device')
+      this.devices = attached.filter(({ type }) => type === 'device')
     } catch (error) {
-      this.#devices = []
+      this.devices = []
       return log('update listDevices went wrong:', error)
     }
-    await Promise.all(this.#devices.map((device) => this.#readFacts(device)))
+    await Promise.all(this.devices.map((device) => this.readFacts(device)))
     if (isReported) this.report(ConnectionRendererEvent.UPDATE_DEVICE_LIST, this.getDevices())
   }
 
-  async #readFacts(device: AdbDeviceEntry) {
+  private async readFacts(device: AdbDeviceEntry) {
     try {
       Object.assign(device, readFacts(await this.adb.getProperties(device.id)))
     } catch (error) {

@@ -21,21 +21,21 @@ const keyOf = (type?: string) => (type === DeviceType.PAD ? KEYS.lastPad : KEYS.
 const isSet = (flag: unknown) => flag === true || flag === 1
 
 export class HistoryPhoneManager {
-  static #instance: HistoryPhoneManager | undefined
+  private static instance: HistoryPhoneManager | undefined
 
   static getInstance(): HistoryPhoneManager {
-    if (!HistoryPhoneManager.#instance) {
+    if (!HistoryPhoneManager.instance) {
       const store = openStoreFile(join(appPaths.userData, 'historyPhone.json'), UNSEALED)
       app.beforeEnd(() => store.flush())
-      HistoryPhoneManager.#instance = new HistoryPhoneManager(store)
+      HistoryPhoneManager.instance = new HistoryPhoneManager(store)
     }
-    return HistoryPhoneManager.#instance
+    return HistoryPhoneManager.instance
   }
 
-  readonly #store: Pick<StoreFile, 'getItem' | 'setItem' | 'has'>
+  private readonly store: Pick<StoreFile, 'getItem' | 'setItem' | 'has'>
 
   constructor(store: Pick<StoreFile, 'getItem' | 'setItem' | 'has'>) {
-    this.#store = store
+    this.store = store
     const begin = (key: string, value: unknown) => store.has(key) || store.setItem(key, value)
     begin(KEYS.devices, [])
     begin(KEYS.lastPhone, {})
@@ -45,21 +45,21 @@ export class HistoryPhoneManager {
   // The devices connected last.
 
   /** The empty record of a first start counts as a phone. */
-  isHistoryDeviceEmpty = () => !this.#store.has(KEYS.lastPhone) || !this.#store.has(KEYS.lastPad)
+  isHistoryDeviceEmpty = () => !this.store.has(KEYS.lastPhone) || !this.store.has(KEYS.lastPad)
 
   getLastConnectDevice(type?: string): DeviceRecord | null {
-    return (this.#store.getItem(keyOf(type)) as DeviceRecord | undefined) ?? null
+    return (this.store.getItem(keyOf(type)) as DeviceRecord | undefined) ?? null
   }
 
   /** With the flag, the type of the last connection stays as it was. */
   setLastConnectDevice(record: DeviceRecord, keepsType = false) {
     record.connectState = CONNECT_STATE.UNCONNECT
-    this.#store.setItem(keyOf(record.deviceType), record)
-    if (!keepsType) this.#store.setItem(KEYS.lastType, record.deviceType || DeviceType.PHONE)
+    this.store.setItem(keyOf(record.deviceType), record)
+    if (!keepsType) this.store.setItem(KEYS.lastType, record.deviceType || DeviceType.PHONE)
   }
 
   getLastConnectDeviceType(): DeviceType | null {
-    return (this.#store.getItem(KEYS.lastType) as DeviceType | undefined) ?? null
+    return (this.store.getItem(KEYS.lastType) as DeviceType | undefined) ?? null
   }
 
   haveAutoConnectDevice = (type?: string) => isSet(this.getLastConnectDevice(type)?.autoConnect)
@@ -74,7 +74,7 @@ export class HistoryPhoneManager {
   // The list of all devices, told apart by `device_id`.
 
   getAllHistoryPhones(): DeviceRecord[] {
-    return (this.#store.getItem(KEYS.devices) as DeviceRecord[] | undefined) ?? []
+    return (this.store.getItem(KEYS.devices) as DeviceRecord[] | undefined) ?? []
   }
 
   getAllHistoryAutoConnectPhones = () => this.getAllHistoryPhones().filter(({ autoConnect }) => isSet(autoConnect))
@@ -94,26 +94,26 @@ export class HistoryPhoneManager {
     const merged = devices.map((device) => (device.device_id === record.device_id ? { ...device, ...record } : device))
     const list = isKnown ? merged : [...devices, record]
     globalThis.__log?.info(`history phone list: ${JSON.stringify(list)}`)
-    this.#store.setItem(KEYS.devices, list)
+    this.store.setItem(KEYS.devices, list)
   }
 
   deleteHistoryPhone(deviceId: string) {
-    this.#changeFirst(deviceId, () => [])
+    this.changeFirst(deviceId, () => [])
   }
 
   updateHistoryPhone(deviceId: string, fields: Partial<DeviceRecord>) {
-    this.#changeFirst(deviceId, (device) => [{ ...device, ...fields }])
+    this.changeFirst(deviceId, (device) => [{ ...device, ...fields }])
   }
 
   setPhoneAutoConnect(deviceId: string, autoConnect: boolean) {
     this.updateHistoryPhone(deviceId, { autoConnect })
   }
 
-  #changeFirst(deviceId: string, change: (device: DeviceRecord) => DeviceRecord[]) {
+  private changeFirst(deviceId: string, change: (device: DeviceRecord) => DeviceRecord[]) {
     const devices = this.getAllHistoryPhones()
     const at = devices.findIndex(({ device_id }) => device_id === deviceId)
     if (at < 0) return
     devices.splice(at, 1, ...change(devices[at]!))
-    this.#store.setItem(KEYS.devices, devices)
+    this.store.setItem(KEYS.devices, devices)
   }
 }

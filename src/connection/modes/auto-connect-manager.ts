@@ -34,8 +34,8 @@ const log = (operation: string, message: string) => logFrom('AutoConnectManager'
 const isPad = ({ deviceType }: PreConnectEntry) => deviceType === DeviceType.PAD
 
 export class AutoConnectManager {
-  static readonly #instance = new AutoConnectManager()
-  static getInstance = () => AutoConnectManager.#instance
+  private static readonly instance = new AutoConnectManager()
+  static getInstance = () => AutoConnectManager.instance
 
   readonly startAutoConnectOnBoot = startAutoConnectOnBoot
   setStartAutoConnectOnBoot = setStartAutoConnectOnBoot

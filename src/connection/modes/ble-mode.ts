@@ -18,8 +18,8 @@ const SCAN_TIMED_OUT = -10_007
 const log = (operation: string, message: string) => logFrom('BLEmode', operation)(message)
 
 export class BLEmode {
-  static readonly #instance = new BLEmode()
-  static getInstance = () => BLEmode.#instance
+  private static readonly instance = new BLEmode()
+  static getInstance = () => BLEmode.instance
 
   // These go to the connect service, too.
   stopNetworkShare = stopNetworkShare
@@ -39,11 +39,11 @@ export class BLEmode {
     }
     if (!answer) return
     const hindrance = scanHindrance(answer)
-    if (hindrance === undefined) await this.#scan()
+    if (hindrance === undefined) await this.scan()
     else if (hindrance !== 'unknown') ConnectionStore.setbleScanState(hindrance)
   }
 
-  async #scan() {
+  private async scan() {
     try {
       const answer = await askConnectService('startScanBrolane')
       if (!answer) return

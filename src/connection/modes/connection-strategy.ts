@@ -45,8 +45,8 @@ export interface AccountNotice {
 const DONE = '000000'
 
 export class ConnectionStrategy {
-  static readonly #instance = new ConnectionStrategy()
-  static getInstance = () => ConnectionStrategy.#instance
+  private static readonly instance = new ConnectionStrategy()
+  static getInstance = () => ConnectionStrategy.instance
 
   /** A reactive copy for the screens. */
   readonly observableStatus = ref(readAdapterStatus())
@@ -60,7 +60,7 @@ export class ConnectionStrategy {
   /** Asks the service again. Without an answer all adapters count as missing, and the call rejects. */
   async checkBleWlanModule(): Promise<PcAdapterStatus> {
     if (!OsUtil.getIsSupportBleOrWlanConnect()) return this.moduleStatus
-    const facts = await this.#queryAdapter()
+    const facts = await this.queryAdapter()
     this.observableStatus.value = readAdapterStatus(facts)
     if (!facts) throw new Error('no adapter facts')
     const { wlanChannel, frequency } = this.moduleStatus
@@ -69,7 +69,7 @@ export class ConnectionStrategy {
     return this.moduleStatus
   }
 
-  async #queryAdapter(): Promise<AdapterReply | undefined> {
+  private async queryAdapter(): Promise<AdapterReply | undefined> {
     try {
       return adapterFacts(
         await askConnectService<AdapterReply>('queryAdapter', [], {

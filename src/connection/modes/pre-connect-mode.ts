@@ -46,13 +46,13 @@ const ask = <Data = unknown>(event: string, args: unknown[], timeout: number, is
   quorSeverHttpRequest<ServiceAnswer<Data>>(event, ...args, isRaw, { timeout })
 
 export class PreConnectMode {
-  static readonly #instance = new PreConnectMode()
-  static getInstance = () => PreConnectMode.#instance
+  private static readonly instance = new PreConnectMode()
+  static getInstance = () => PreConnectMode.instance
 
   analysisPreConnectDeviceListFailResason = analysisPreConnectDeviceListFailResason
   analysisPreConnectDeviceFailResason = analysisPreConnectDeviceFailResason
 
-  #lastPushed: PreConnectEntry[] | undefined
+  private lastPushed: PreConnectEntry[] | undefined
 
   connectDevice(request: PreConnectRequest): Promise<ConnectionErrorFO> {
     const { id = '', deviceType, connectType = '', isConnected } = request.device
@@ -107,16 +107,16 @@ export class PreConnectMode {
 
   /** The service pushes its list at every change. */
   notePushedList(list: PreConnectEntry[]) {
-    this.#lastPushed = list
+    this.lastPushed = list
   }
 
   /** Asks the service for its list again; undefined when that fails. */
   async rescanDeviceList(): Promise<ServiceAnswer<PreConnectEntry[]> | undefined> {
-    const pushedBefore = this.#lastPushed
+    const pushedBefore = this.lastPushed
     try {
       const answer = await ask<PreConnectEntry[]>('preconnect_startScan', [], SCAN_TIMEOUT)
       // A push can overtake the answer, as after a login. The older answer must not undo it: it isn't repeated.
-      if (answer?.error === 0) return this.#lastPushed === pushedBefore ? answer : { ...answer, data: this.#lastPushed }
+      if (answer?.error === 0) return this.lastPushed === pushedBefore ? answer : { ...answer, data: this.lastPushed }
       log('rescanDeviceList', `error: error:${answer?.error},error_message:${answer?.error_message}`)
     } catch (error) {
       log('rescanDeviceList', `error: ${errorText(error)}`)
@@ -128,7 +128,7 @@ export class PreConnectMode {
   async connectDeviceByDeviceId(deviceId: string): Promise<OutsideResult> {
     const running = runningAttempt()
     if (running) return running
-    const entry = await this.#findEntry(deviceId)
+    const entry = await this.findEntry(deviceId)
     if (!entry) return { code: 1002, reason: '未在预连接设备列表中找到当前设备' }
 
     const connected = MobileDeviceManager.getAllDevices().map(({ device }) => device)
@@ -149,7 +149,7 @@ export class PreConnectMode {
     }
   }
 
-  async #findEntry(deviceId: string): Promise<PreConnectEntry | undefined> {
+  private async findEntry(deviceId: string): Promise<PreConnectEntry | undefined> {
     const isMeant = ({ id }: PreConnectEntry) => id === deviceId
     const known = ConnectionStore.getPreConnectDevicesList().find(isMeant)
     if (known) return known

@@ -27,8 +27,8 @@ const NO_ADDRESS = 'empty ip'
 const log = (operation: string, message: string) => logFrom('ScanToUSB', operation)(message)
 
 export class ScanToUSB {
-  static readonly #instance = new ScanToUSB()
-  static getInstance = () => ScanToUSB.#instance
+  private static readonly instance = new ScanToUSB()
+  static getInstance = () => ScanToUSB.instance
 
   /** Which of the connected devices the attached one is; null when it is none of them, or can't be asked. */
   async findSameDevice(entry: AdbDeviceEntry, devices: MobileDevice[]): Promise<MobileDevice | null> {

@@ -56,8 +56,8 @@ const typeOf = ({ type }: AdbDeviceEntry): Type => (type === DeviceType.PAD ? De
 const log = (operation: string, message: string) => logFrom('UsbMode', operation)(message)
 
 export class UsbMode {
-  static readonly #instance = new UsbMode()
-  static getInstance = () => UsbMode.#instance
+  private static readonly instance = new UsbMode()
+  static getInstance = () => UsbMode.instance
 
   hasScreenLocked = hasScreenLocked
   getBluetoothAddressByADB = getBluetoothAddressByADB
@@ -67,10 +67,10 @@ export class UsbMode {
   isBrolaneFront: boolean | undefined
   isShowUSBGuide: boolean | undefined
   /** The serials that were attached at the last look. */
-  readonly #seen: Record<Type, string[]> = { [DeviceType.PHONE]: [], [DeviceType.PAD]: [] }
+  private readonly seen: Record<Type, string[]> = { [DeviceType.PHONE]: [], [DeviceType.PAD]: [] }
 
   /** By serial, since when only the user connects the device. */
-  readonly #leftAlone = new Map<string, number>()
+  private readonly leftAlone = new Map<string, number>()
 
   constructor() {
     on(WINDOW_MESSAGE_ENUM.WINDOW_FOCUS, () => (this.isBrolaneFront = true))
@@ -84,10 +84,14 @@ export class UsbMode {
   /** Brings the phone up over adb and connects it. It shows its failures itself. */
   async usb_connect_device(entry: AdbDeviceEntry, options?: UsbOptions) {
     log('usb_connect_device', `[start-connect-begintime]$${entry.id}`)
-    await this.#connectUnlocked(entry, await hasScreenLocked(entry.id), options)
+    await this.connectUnlocked(entry, await hasScreenLocked(entry.id), options)
   }
 
-  async #connectUnlocked(entry: AdbDeviceEntry, isLocked: boolean, { replaced, isSilent = false }: UsbOptions = {}) {
+  private async connectUnlocked(
+    entry: AdbDeviceEntry,
+    isLocked: boolean,
+    { replaced, isSilent = false }: UsbOptions = {},
+  ) {
     if (isLocked) {
       await replaceDevice(replaced)
       return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
@@ -133,7 +137,7 @@ export class UsbMode {
       await untilFree()
       const isLocked = await hasScreenLocked(entry.id)
       if (!lookUp('deviceManager/attachedSince', entry.id) || !isWanted()) return
-      if (!isConnecting()) return this.#connectUnlocked(entry, isLocked)
+      if (!isConnecting()) return this.connectUnlocked(entry, isLocked)
     }
   }
 
@@ -168,24 +172,24 @@ export class UsbMode {
 
   /** The device's connection, or the attempt at one, was ended by request. That holds until it is plugged in anew. */
   leaveAlone(serial: string | undefined) {
-    if (serial) this.#leftAlone.set(serial, Date.now())
+    if (serial) this.leftAlone.set(serial, Date.now())
   }
 
   isLeftAlone({ id }: AdbDeviceEntry): boolean {
-    const since = this.#leftAlone.get(id)
+    const since = this.leftAlone.get(id)
     return since !== undefined && (lookUp('deviceManager/attachedSince', id) ?? 0) <= since
   }
 
   /** The one device that is new since the last check; undefined when there are several. */
   selectLastDevice(list: AdbDeviceEntry[], type: Type): AdbDeviceEntry | undefined {
-    const added = list.filter(({ id }) => !this.#seen[type].includes(id))
-    this.#seen[type] = list.map(({ id }) => id)
+    const added = list.filter(({ id }) => !this.seen[type].includes(id))
+    this.seen[type] = list.map(({ id }) => id)
     return added.length === 1 ? added[0] : undefined
   }
 
   clearPreDevice() {
-    this.#seen[DeviceType.PHONE] = []
-    this.#seen[DeviceType.PAD] = []
+    this.seen[DeviceType.PHONE] = []
+    this.seen[DeviceType.PAD] = []
   }
 
   adbVersion() {

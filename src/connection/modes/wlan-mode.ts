@@ -21,8 +21,8 @@ const REFUSED = 1
 const log = (operation: string, message: string) => logFrom('LocalNetWorkMode', operation)(message)
 
 export class LocalNetWorkMode {
-  static readonly #instance = new LocalNetWorkMode()
-  static getInstance = () => LocalNetWorkMode.#instance
+  private static readonly instance = new LocalNetWorkMode()
+  static getInstance = () => LocalNetWorkMode.instance
 
   /** The service reports the devices that it finds through the local server. */
   async startLocalNetworkScan() {

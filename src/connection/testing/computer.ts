@@ -45,44 +45,44 @@ class Cable {
   port = 0
   readonly since = Date.now()
   readonly entry: AdbDeviceEntry
-  readonly #phone: StandInPhone
-  readonly #streams = new Set<Socket>()
-  #forward?: Server
+  private readonly phone: StandInPhone
+  private readonly streams = new Set<Socket>()
+  private forwarder?: Server
 
   constructor(phone: StandInPhone) {
     const { deviceType, mobileDeviceName, properties } = phone.facts
-    this.#phone = phone
+    this.phone = phone
     this.entry = { id: properties['ro.serialno']!, type: deviceType, model: mobileDeviceName, brand: 'quor' }
   }
 
   get addressText() {
-    return `    inet ${this.#phone.host}/24 brd 127.0.0.255 scope global wlan0`
+    return `    inet ${this.phone.host}/24 brd 127.0.0.255 scope global wlan0`
   }
 
   /** The phone is brought up: from now on the port leads to it. */
   async forward() {
-    this.#forward ??= createServer((near) => {
-      const far = dial(this.#phone.port, this.#phone.host)
+    this.forwarder ??= createServer((near) => {
+      const far = dial(this.phone.port, this.phone.host)
       for (const [stream, other] of [
         [near, far],
         [far, near],
       ] as const) {
-        this.#streams.add(stream)
+        this.streams.add(stream)
         stream.on('error', () => {})
         stream.on('close', () => {
-          this.#streams.delete(stream)
+          this.streams.delete(stream)
           other.destroy()
         })
         stream.pipe(other)
       }
     })
-    if (!this.#forward.listening) await new Promise<void>((resolve) => this.#forward!.listen(0, '127.0.0.1', resolve))
-    this.port = (this.#forward.address() as AddressInfo).port
+    if (!this.forwarder.listening) await new Promise<void>((resolve) => this.forwarder!.listen(0, '127.0.0.1', resolve))
+    this.port = (this.forwarder.address() as AddressInfo).port
   }
 
   cut() {
-    this.#forward?.close()
-    for (const stream of this.#streams) stream.destroy()
+    this.forwarder?.close()
+    for (const stream of this.streams) stream.destroy()
   }
 }
 

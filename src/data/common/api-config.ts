@@ -40,10 +40,10 @@ export class ServerConfig {
   /** This is the overseas build; for the domestic one no address is rewritten. */
   readonly isEx = true
   readonly currentRuntimeConfig: RuntimeConfig
-  readonly #source: ConfigSource
+  private readonly source: ConfigSource
 
   constructor(source: ConfigSource) {
-    this.#source = source
+    this.source = source
     this.currentRuntimeConfig = this.init()
   }
 
@@ -72,7 +72,7 @@ export class ServerConfig {
   }
 
   getCurrentHost(): HOST_ENUM {
-    if (this.#source.buildHost !== undefined) return environmentNamed(this.#source.buildHost)
+    if (this.source.buildHost !== undefined) return environmentNamed(this.source.buildHost)
     const host = this.getEnvURL()
     if (host.includes(testHostMarker)) return HOST_ENUM.TEST_ENV
     if (host.includes(preHostMarker)) return HOST_ENUM.PRE_ENV
@@ -80,7 +80,7 @@ export class ServerConfig {
   }
 
   getEnvURL(): string {
-    return this.#source.switchHost()
+    return this.source.switchHost()
   }
 
   getAccountUrlByCountryCode(url: string): string {

@@ -84,7 +84,7 @@ export class DownloadFile {
     const domains = await findDomains(unknown.map(({ metaId }) => metaId))
     for (const record of unknown) record.domain = domains.get(record.metaId) ?? ''
     if (this.downloadQueue.length > 1 && this.saveType === SaveType.File) this.saveType = SaveType.Archive
-    if (this.saveType === SaveType.Archive) await this.#pack()
+    if (this.saveType === SaveType.Archive) await this.pack()
     else for (const { index } of this.downloadQueue) void this.startDownloadOne(index)
   }
 
@@ -92,8 +92,8 @@ export class DownloadFile {
     const record = this.downloadQueue[index]
     if (!record) return undefined
     const data = await this.getFileSteam(record)
-    const isSaved = !data || (await succeeds(this.#save(record, data)))
-    return this.#finish(record, isSaved ? data : undefined)
+    const isSaved = !data || (await succeeds(this.save(record, data)))
+    return this.finish(record, isSaved ? data : undefined)
   }
 
   getZipName(): string {
@@ -127,7 +127,7 @@ export class DownloadFile {
     this.onProgress(record, event)
   }
 
-  async #save({ filename, domain }: DownloadingFile, data: Blob | string) {
+  private async save({ filename, domain }: DownloadingFile, data: Blob | string) {
     if (this.saveType === SaveType.Memory || this.saveType === SaveType.Archive) return
     if (typeof data === 'string') adownload(data, filename)
     // From disk to disk is many times faster than out of the page's memory.
@@ -135,17 +135,17 @@ export class DownloadFile {
   }
 
   /** The records finish once the archive is saved: if that fails, none of them has succeeded. */
-  async #pack() {
+  private async pack() {
     const fetched = await Promise.all(this.downloadQueue.map((record) => this.getFileSteam(record)))
     const entries = this.downloadQueue.flatMap(({ filename: name, domain: path, index }) => {
       const data = fetched[index]
       return data instanceof Blob ? [{ name, data, path }] : []
     })
     const isSaved = entries.length > 0 && (await succeeds(saveArchive(entries, this.getZipName())))
-    for (const record of this.downloadQueue) this.#finish(record, isSaved ? fetched[record.index] : undefined)
+    for (const record of this.downloadQueue) this.finish(record, isSaved ? fetched[record.index] : undefined)
   }
 
-  #finish(record: DownloadingFile, data: Fetched): Fetched {
+  private finish(record: DownloadingFile, data: Fetched): Fetched {
     if (data) Object.assign(record, { status: 'success', progress: 100 })
     else if (record.status !== 'filenotfind') record.status = 'fileerror'
     record.speed = 0

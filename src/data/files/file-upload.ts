@@ -59,11 +59,11 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
     const task = this.uploadQueue[index]
     if (!task) return
     try {
-      this.#settle(task, await this.#run(task))
+      this.settle(task, await this.run(task))
     } catch (error) {
       commonLog(`${task.fileName} was not stored: ${errorText(error)}`, 'error')
       if (typeof error === 'string') Object.assign(task, { status: 'fail', errcode: error, preRes: null })
-      else this.#settle(task, 'fail')
+      else this.settle(task, 'fail')
     }
     task.speed = 0
     task.speedFormat = ''
@@ -111,7 +111,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
     this.onProgress(task)
   }
 
-  async #run(task: UploadingFile): Promise<UploadResult> {
+  private async run(task: UploadingFile): Promise<UploadResult> {
     if (isWeb && task.delete) return 'fail'
     this.onStart(task)
     const checked = await this.getUploadFile(task)
@@ -123,9 +123,9 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
     return result
   }
 
-  #settle(task: UploadingFile, result: UploadResult) {
+  private settle(task: UploadingFile, result: UploadResult) {
     task.status = result
-    if (result === 'fail') return this.#settleFailure(task)
+    if (result === 'fail') return this.settleFailure(task)
     if (result === 'nomorespace') {
       if (isEnableGloblaTips('spaceFull')) CommonMsgTips.showSpaceFullTips()
       return
@@ -141,7 +141,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
   }
 
   /** A failed task keeps what a retry can resume with, unless its file has changed or it was stopped. */
-  #settleFailure(task: UploadingFile) {
+  private settleFailure(task: UploadingFile) {
     const hasChanged = task.file.lastModified !== task.lastModified
     if (hasChanged || task.delete) {
       void this.abortUpload(task)

@@ -16,7 +16,7 @@ const log = (...pieces: string[]) => commonLog(pieces.join('#'))
 
 export class TempFile {
   readonly tempDirPath = isWeb ? '' : findFolder()
-  readonly #copies = new Map<string, string>()
+  private readonly copies = new Map<string, string>()
 
   /** Resolves with the path of a fresh copy, or with the source itself when it can't be copied. */
   async add(source: string, kind: 'url' | 'base64' = 'url'): Promise<string | undefined> {
@@ -24,7 +24,7 @@ export class TempFile {
     if (kind === 'base64') return source
     const from = sourcePath(source)
     const copy = `${this.tempDirPath}/temp_${Date.now()}_${serial(LARGEST_SERIAL)}${extname(from)}`
-    this.#copies.set(source, copy)
+    this.copies.set(source, copy)
     log('tempFile-add-url:', 'originUrl:', source, 'srcUrl:', from, 'outputPath:', copy)
     try {
       await files.copy(from, copy)
@@ -36,7 +36,7 @@ export class TempFile {
   }
 
   getPath(source: string): string | undefined {
-    return isWeb ? source : this.#copies.get(source)
+    return isWeb ? source : this.copies.get(source)
   }
 
   /** Empties the folder, which all instances share. */

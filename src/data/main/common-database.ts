@@ -40,10 +40,10 @@ interface Account {
 const noUser = (): StoredUser => ({ openId: '', nickName: '', smallAvatar: '', token: '', phone: '' })
 
 export class CommonDataBaseDao extends SqliteDatabase {
-  static #instance: CommonDataBaseDao | undefined
+  private static instance: CommonDataBaseDao | undefined
 
   static getInstance(): CommonDataBaseDao {
-    return (this.#instance ??= new CommonDataBaseDao(DATA_BASE_NAME, true))
+    return (this.instance ??= new CommonDataBaseDao(DATA_BASE_NAME, true))
   }
 
   async getUserInfo({ openId }: Account): Promise<StoredUser> {
@@ -92,7 +92,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
   /** An account that has settings keeps them. */
   async initAppConfig(record: AppInfo = {}): Promise<WriteResult> {
     const row = { ...firstAppConfig(), ...record }
-    this.#ensureSettingsTable()
+    this.ensureSettingsTable()
     try {
       return await this.transaction(async () => {
         const stored = await this.get(CommonDataBaseSql.getConfigSql(), [row.openId])
@@ -105,7 +105,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
   }
 
   async getAppConfig({ openId }: Account): Promise<AppInfo | undefined> {
-    this.#ensureSettingsTable()
+    this.ensureSettingsTable()
     try {
       const row = await this.get<AppInfo>(CommonDataBaseSql.getConfigSql(), [openId])
       if (!row) return undefined
@@ -132,7 +132,7 @@ export class CommonDataBaseDao extends SqliteDatabase {
   }
 
   /** Goes into the file's queue ahead of the caller's own statement. `run` logs a failure. */
-  #ensureSettingsTable() {
+  private ensureSettingsTable() {
     this.run(CREATE_SETTINGS_TABLE).catch(() => {})
   }
 

@@ -18,13 +18,13 @@ const connections = new Map<string, Database>()
 export const databaseFolder = () => join(appPaths.sharedData, 'database')
 
 export class SqliteDatabase {
-  readonly #connection: Database
+  private readonly connection: Database
 
   /** `isOwn`: no other program fills the file, and it is made anew when it is damaged. */
   constructor(dbName: string, isOwn = false) {
     if (!dbName) throw new Error('数据库不存在')
     if (!connections.has(dbName)) this.connect(dbName, isOwn).catch(() => {})
-    this.#connection = connections.get(dbName)!
+    this.connection = connections.get(dbName)!
   }
 
   /** Statements issued before the file is open wait for it. */
@@ -41,7 +41,7 @@ export class SqliteDatabase {
 
   /** How long the file's statements wait for another program's lock. */
   setBusyTimeout(ms: number) {
-    this.#connection.busyTimeout = ms
+    this.connection.busyTimeout = ms
   }
 
   /**
@@ -49,24 +49,24 @@ export class SqliteDatabase {
    * The work uses this object as always, and waits for nothing but the database.
    */
   transaction<T>(work: () => Promise<T>): Promise<T> {
-    return this.#connection.transaction(work)
+    return this.connection.transaction(work)
   }
 
   all<Row>(sql: string): Promise<Row[]> {
-    return this.#connection.all(sql)
+    return this.connection.all(sql)
   }
 
   allWithParams<Row>(sql: string, params: SqlValue[]): Promise<Row[]> {
-    return this.#connection.all(sql, params)
+    return this.connection.all(sql, params)
   }
 
   get<Row>(sql: string, params: SqlValue[] = []): Promise<Row | undefined> {
-    return this.#connection.get(sql, params)
+    return this.connection.get(sql, params)
   }
 
   async run(sql: string, params: SqlValue[] = []): Promise<[]> {
     try {
-      await this.#connection.run(sql, params)
+      await this.connection.run(sql, params)
       return []
     } catch (error) {
       throw this.errorHandle(error)
@@ -75,7 +75,7 @@ export class SqliteDatabase {
 
   /** Runs a script of several statements, all or none. */
   exec(sql: string): Promise<void> {
-    return this.#connection.exec(sql)
+    return this.connection.exec(sql)
   }
 
   find<Row>(table: string, value: SqlValue, column = 'id'): Promise<Row | undefined> {
@@ -93,7 +93,7 @@ export class SqliteDatabase {
 
   /** Returns the new row's id. */
   async insertWithResult(table: string, record: RowValues): Promise<number> {
-    const { lastInsertRowid } = await this.#connection.run(insertStatement(table, record), Object.values(record))
+    const { lastInsertRowid } = await this.connection.run(insertStatement(table, record), Object.values(record))
     return lastInsertRowid
   }
 
@@ -107,7 +107,7 @@ export class SqliteDatabase {
     let isWritten = false
     try {
       await this.transaction(async () => {
-        await this.#connection.runEach(insertStatement(table, first), rows!.map(Object.values))
+        await this.connection.runEach(insertStatement(table, first), rows!.map(Object.values))
         isWritten = true
       })
       return []

@@ -105,16 +105,16 @@ export abstract class LocalDataCommon {
   }
 
   async updateTag(tagGuid: string, { name }: Pick<Tag, 'name'>) {
-    this.#changeTag(tagGuid, { name, updateTime: Date.now() })
+    this.changeTag(tagGuid, { name, updateTime: Date.now() })
   }
 
   /** Makes the tags live again. */
   async updateTagsStatus(tags: Tag[]) {
-    for (const { guid } of tags) this.#changeTag(guid, { deleted: LIVE, updateTime: Date.now() })
+    for (const { guid } of tags) this.changeTag(guid, { deleted: LIVE, updateTime: Date.now() })
   }
 
   deleteTag(tagGuid: string) {
-    if (this.findTag(tagGuid)?.updateSequenceNum) this.#changeTag(tagGuid, { deleted: ERASED })
+    if (this.findTag(tagGuid)?.updateSequenceNum) this.changeTag(tagGuid, { deleted: ERASED })
     else this.tags = without(this.tags, [tagGuid])
   }
 
@@ -129,7 +129,7 @@ export abstract class LocalDataCommon {
     return this.tags.find((tag) => tag.guid === guid)
   }
 
-  #changeTag(guid: string, change: Partial<Tag>) {
+  private changeTag(guid: string, change: Partial<Tag>) {
     const tag = this.findTag(guid)
     if (tag) Object.assign(tag, change, { dirty: 1 })
   }

@@ -19,11 +19,11 @@ export class LocalDataPC extends LocalDataCommon {
 
   async updateNote(note: Note, changed: NoteField[], before: NoteText = { ...this.findNote(note.guid) }) {
     if (!this.unsavedEdit(note.guid)) keepLoadedXml(note.guid)
-    await unsavedEdits.saveNote(this.#change(note, changed), { before })
+    await unsavedEdits.saveNote(this.change(note, changed), { before })
   }
 
   async updateNotes(notes: Note[], changed: NoteField[]) {
-    await Promise.all(notes.map((note) => unsavedEdits.saveNote(this.#change(note, changed))))
+    await Promise.all(notes.map((note) => unsavedEdits.saveNote(this.change(note, changed))))
   }
 
   unsavedEdit(guid: string) {
@@ -85,7 +85,7 @@ export class LocalDataPC extends LocalDataCommon {
   }
 
   /** Changes the cached note, and gives the record to write. */
-  #change(note: Note, changed: NoteField[]): Note {
+  private change(note: Note, changed: NoteField[]): Note {
     const fields = writtenFields(note, changed)
     const cached = this.findNote(note.guid)
     if (cached) Object.assign(cached, fields)

@@ -50,15 +50,15 @@ export class LocalDataWeb extends LocalDataCommon {
   }
 
   override mergeNoteListToLocalData(notes: Note[], replace = false) {
-    this.#sparingChanges(() => super.mergeNoteListToLocalData(notes, replace))
+    this.sparingChanges(() => super.mergeNoteListToLocalData(notes, replace))
   }
 
   override clearNotesInLocalData() {
-    this.#sparingChanges(() => super.clearNotesInLocalData())
+    this.sparingChanges(() => super.clearNotesInLocalData())
   }
 
   /** Loading a list must not wipe out what a failed upload has left waiting. */
-  #sparingChanges(load: () => void) {
+  private sparingChanges(load: () => void) {
     const changed = <T extends { dirty?: number }>(records: T[]) => records.filter(({ dirty }) => dirty)
     const [notes, tags, resources] = [changed(this.notes), changed(this.tags), changed(this.resources)]
     load()

@@ -27,28 +27,28 @@ interface UnsavedNote {
 }
 
 class UnsavedEdits {
-  readonly #notes = new Map<string, UnsavedNote>()
+  private readonly notes = new Map<string, UnsavedNote>()
   /** Writes of tags and resources, oldest first: a later one may undo an earlier one. */
-  readonly #inTurn = new Set<{ guids: string[]; write: () => Promise<unknown> }>()
-  #attempt: Promise<void> = Promise.resolve()
-  #nextAttempt: Promise<void> | undefined
-  #retry: ReturnType<typeof setTimeout> | undefined
+  private readonly inTurn = new Set<{ guids: string[]; write: () => Promise<unknown> }>()
+  private attempt: Promise<void> = Promise.resolve()
+  private nextAttempt: Promise<void> | undefined
+  private retry: ReturnType<typeof setTimeout> | undefined
   /** False while the same writes are only tried again. */
-  #isNews = false
-  #releaseQuit: (() => void) | undefined
+  private isNews = false
+  private releaseQuit: (() => void) | undefined
 
   of(guid: string): Note | undefined {
-    return this.#notes.get(guid)?.fields
+    return this.notes.get(guid)?.fields
   }
 
   isNew(guid: string): boolean {
-    return Boolean(this.#notes.get(guid)?.isNew)
+    return Boolean(this.notes.get(guid)?.isNew)
   }
 
   /** `before` is the note's text before this change. */
   saveNote(fields: Note, { before = {}, isNew }: { before?: NoteText; isNew?: boolean } = {}) {
-    const earlier = this.#notes.get(fields.guid)
-    this.#notes.set(fields.guid, {
+    const earlier = this.notes.get(fields.guid)
+    this.notes.set(fields.guid, {
       fields: { ...earlier?.fields, ...fields },
       base: { ...changedText(fields, before), ...earlier?.base },
       isNew: earlier?.isNew ?? isNew,
@@ -59,14 +59,14 @@ class UnsavedEdits {
 
   /** `guids` are the records that are written. */
   saveInTurn(guids: string[], write: () => Promise<unknown>) {
-    this.#inTurn.add({ guids, write })
+    this.inTurn.add({ guids, write })
     return this.write()
   }
 
   /** Once the user has been shown what can't be saved any more. */
   forget(guid: string) {
-    this.#notes.delete(guid)
-    this.#letQuit()
+    this.notes.delete(guid)
+    this.letQuit()
   }
 
   /**
@@ -74,83 +74,83 @@ class UnsavedEdits {
    * and each attempt waits for one of them: so only one stands behind the attempt under way, and takes all that comes.
    */
   write(): Promise<void> {
-    this.#isNews = true
-    return this.#writeSoon()
+    this.isNews = true
+    return this.writeSoon()
   }
 
-  #writeSoon(): Promise<void> {
-    if (this.#isEmpty()) return Promise.resolve()
-    this.#releaseQuit ??= holdQuit('save notes', () => this.#writeBeforeQuit())
-    this.#nextAttempt ??= this.#attempt.then(() => {
-      this.#nextAttempt = undefined
-      return (this.#attempt = this.#writeAll())
+  private writeSoon(): Promise<void> {
+    if (this.isEmpty()) return Promise.resolve()
+    this.releaseQuit ??= holdQuit('save notes', () => this.writeBeforeQuit())
+    this.nextAttempt ??= this.attempt.then(() => {
+      this.nextAttempt = undefined
+      return (this.attempt = this.writeAll())
     })
-    return this.#nextAttempt
+    return this.nextAttempt
   }
 
   /** Opens the note before the user is asked about it. */
-  async #writeBeforeQuit() {
+  private async writeBeforeQuit() {
     await this.write()
-    const refused = [...this.#notes].filter(([, { isRefused }]) => isRefused).map(([guid]) => guid)
+    const refused = [...this.notes].filter(([, { isRefused }]) => isRefused).map(([guid]) => guid)
     if (!refused.length) return
     // Each quit shows the next one.
     const next = refused[(refused.indexOf(globalThis.$editor?.qnoteGuid ?? '') + 1) % refused.length]!
     eventBus.emit('go-to-route', `/note/editor?guid=${encodeURIComponent(next)}`)
   }
 
-  #isEmpty = () => this.#notes.size === 0 && this.#inTurn.size === 0
+  private isEmpty = () => this.notes.size === 0 && this.inTurn.size === 0
 
-  #letQuit() {
-    if (!this.#isEmpty()) return
-    this.#releaseQuit?.()
-    this.#releaseQuit = undefined
+  private letQuit() {
+    if (!this.isEmpty()) return
+    this.releaseQuit?.()
+    this.releaseQuit = undefined
   }
 
-  async #writeAll() {
-    const wasNews = this.#isNews
-    this.#isNews = false
-    clearTimeout(this.#retry)
-    const writes = [...[...this.#notes.values()].map((note) => this.#writeNote(note)), ...this.#writeInTurn()]
+  private async writeAll() {
+    const wasNews = this.isNews
+    this.isNews = false
+    clearTimeout(this.retry)
+    const writes = [...[...this.notes.values()].map((note) => this.writeNote(note)), ...this.writeInTurn()]
     const failures = (await Promise.allSettled(writes)).filter((result) => result.status === 'rejected')
-    if (failures.length) this.#retry = setTimeout(() => void this.#writeSoon(), RETRY_MS)
+    if (failures.length) this.retry = setTimeout(() => void this.writeSoon(), RETRY_MS)
     const news = failures.filter(({ reason }) => wasNews || reason instanceof NoteObstacle)
     for (const { reason } of news) commonLog(`updateNote note error: ${errorText(reason)}`, 'error')
     if (news.length) $message.warning('操作失败')
-    this.#letQuit()
+    this.letQuit()
   }
 
   /** Each waits for the earlier writes of the same records, and fails with them. */
-  #writeInTurn() {
+  private writeInTurn() {
     const last = new Map<string, Promise<unknown>>()
-    return [...this.#inTurn].map((unsaved) => {
+    return [...this.inTurn].map((unsaved) => {
       const earlier = unsaved.guids.map((guid) => last.get(guid))
       const writing = Promise.all(earlier)
         .then(unsaved.write)
-        .then(() => this.#inTurn.delete(unsaved))
+        .then(() => this.inTurn.delete(unsaved))
       for (const guid of unsaved.guids) last.set(guid, writing)
       return writing
     })
   }
 
-  async #writeNote(unsaved: UnsavedNote) {
+  private async writeNote(unsaved: UnsavedNote) {
     const { fields, base, isNew } = unsaved
     const { guid, content } = fields
     commonLog(`[笔记] 修改笔记 guid: ${guid};长度: ${content?.length}`)
     try {
       await (isNew ? noteApi.insertNote(fields) : storeEdit(fields, base))
     } catch (error) {
-      const kept = this.#notes.get(guid)
+      const kept = this.notes.get(guid)
       if (!(error instanceof NoteObstacle) || !kept) throw error
       // Only a text is worth keeping until its row takes it, or the user has seen that it never will.
-      if (kept.fields.content === undefined) this.#notes.delete(guid)
+      if (kept.fields.content === undefined) this.notes.delete(guid)
       if (kept.isRefused) return
       kept.isRefused = true
       throw error
     }
-    const later = this.#notes.get(guid)
-    if (later === unsaved) this.#notes.delete(guid)
+    const later = this.notes.get(guid)
+    if (later === unsaved) this.notes.delete(guid)
     // An edit that came meanwhile has its own turn ahead, and goes on from this one.
-    else if (later) this.#notes.set(guid, { fields: later.fields, base: { ...later.base, ...changedText(fields) } })
+    else if (later) this.notes.set(guid, { fields: later.fields, base: { ...later.base, ...changedText(fields) } })
   }
 }
 

@@ -17,7 +17,7 @@ export class PollingTimer {
   /** The interval to return to when the page shows again. */
   intervalBackUp = DEFAULT_MS
   callback?: () => unknown
-  #pending?: ReturnType<typeof setTimeout>
+  private pending?: ReturnType<typeof setTimeout>
 
   constructor() {
     eventBus.on('statechange', ({ oldState, newState }) => {
@@ -31,12 +31,12 @@ export class PollingTimer {
 
   /** What is left out stays as it was. */
   start(callback = this.callback, interval?: number, isImmediate = false) {
-    clearTimeout(this.#pending)
+    clearTimeout(this.pending)
     this.running = true
     this.callback = callback
     if (interval) this.interval = this.intervalBackUp = interval
     if (isImmediate) this.execute()
-    else this.#pending = setTimeout(() => this.execute(), this.interval)
+    else this.pending = setTimeout(() => this.execute(), this.interval)
   }
 
   execute(timer: PollingTimer = this) {

@@ -30,9 +30,9 @@ class ChangeMerger {
   }
 
   mergeExdata(changes: NoteChangeSet) {
-    this.#add(this.exdata, changes)
-    this.#add(this.exdata.delete, changes.delete)
-    this.#add(this.exdata.remove, changes.remove)
+    this.add(this.exdata, changes)
+    this.add(this.exdata.delete, changes.delete)
+    this.add(this.exdata.remove, changes.remove)
   }
 
   async syncNoteToStore() {
@@ -51,7 +51,7 @@ class ChangeMerger {
     this.exdata = noChanges()
   }
 
-  #add(collected: ByKind<string>, incoming?: NoteChangeSet['delete']) {
+  private add(collected: ByKind<string>, incoming?: NoteChangeSet['delete']) {
     for (const kind of this.props) {
       const guids = incoming?.[kind]
       if (Array.isArray(guids)) collected[kind] = [...new Set([...collected[kind], ...guids])]

@@ -54,7 +54,7 @@ class NoteRelay {
   isSendingMessage = false
 
   constructor() {
-    onNoteCommand('NOTE_RELAY_SYNC', ({ exdata }) => this.#fetched(exdata))
+    onNoteCommand('NOTE_RELAY_SYNC', ({ exdata }) => this.fetched(exdata))
   }
 
   prepareJump(record: RelayRecord) {
@@ -101,7 +101,7 @@ class NoteRelay {
     this.guids.push(...guids)
     if (this.isSendingMessage) return
     this.isSendingMessage = true
-    setTimeout(() => this.#report().catch((error) => commonLog(errorText(error), 'error')), REPORT_BATCH_MS)
+    setTimeout(() => this.report().catch((error) => commonLog(errorText(error), 'error')), REPORT_BATCH_MS)
   }
 
   sendMessage(body: { guids: string[]; requestCode: string }) {
@@ -119,14 +119,14 @@ class NoteRelay {
   }
 
   /** The service sends {guid, status}, or the bare guid. */
-  #fetched(exdata: string) {
+  private fetched(exdata: string) {
     const { guid, status } = isJSON(exdata) ? JSON.parse(exdata) : { guid: exdata, status: ROWS_CHANGED }
     commonLog(`笔记接力:收到接力同步完成的消息${guid}`)
     this.syncCompleteHandler([guid])
     if (status === ROWS_CHANGED) vireZuzaDebouceInstance.readAgain(guid)
   }
 
-  async #report() {
+  private async report() {
     const { guids } = this
     Object.assign(this, { guids: [], isSendingMessage: false })
     this.sendMessage({ guids, requestCode: 'NOTE_SYNC_COMPLETE' })

@@ -40,25 +40,25 @@ const UPDATE_PROCESS_IMAGE = '2.0.exe'
 const loadFacility = () => import('@/platform/main/updater/updater')
 
 export class UpdateManager {
-  static #instance?: UpdateManager
-  static getInstance = () => (UpdateManager.#instance ??= new UpdateManager())
+  private static instance?: UpdateManager
+  static getInstance = () => (UpdateManager.instance ??= new UpdateManager())
 
-  #host!: UpdateHost
-  #headers: Record<string, string> = {}
-  #feedUrl = BUILT_IN_FEED
-  #loaded?: Promise<Updater>
-  #hasFirstResult = false
-  #download?: AbortController
+  private host!: UpdateHost
+  private headers: Record<string, string> = {}
+  private feedUrl = BUILT_IN_FEED
+  private loaded?: Promise<Updater>
+  private hasFirstResult = false
+  private download?: AbortController
 
   /** Called once, at the start. It checks nothing by itself. */
   checkUpdate(host: UpdateHost) {
-    this.#host = host
-    this.#headers = { 'brolane-version': getAppVersion(), pcDeviceId: getDeviceId() }
-    const report = (error: unknown) => this.#reportFailure(error)
-    on(UPDATE.CHECK_FOR_UPDATE, () => this.#chooseAndCheck().catch(report))
-    on(UPDATE.DOWNLOAD_UPDATE, () => this.#downloadUpdate().catch(report))
-    on(UPDATE.STOP_DOWNLOAD, () => this.#stopDownload())
-    on(UPDATE.CONFIRM_UPDATE, () => this.#installNow().catch(report))
+    this.host = host
+    this.headers = { 'brolane-version': getAppVersion(), pcDeviceId: getDeviceId() }
+    const report = (error: unknown) => this.reportFailure(error)
+    on(UPDATE.CHECK_FOR_UPDATE, () => this.chooseAndCheck().catch(report))
+    on(UPDATE.DOWNLOAD_UPDATE, () => this.downloadUpdate().catch(report))
+    on(UPDATE.STOP_DOWNLOAD, () => this.stopDownload())
+    on(UPDATE.CONFIRM_UPDATE, () => this.installNow().catch(report))
     on(APP_MESSAGE_ENUM.CLOSE_APP, () => {
       Storage.setItem('openTime', { openTime: '' })
       host.mainWindow()?.destroy()
@@ -67,15 +67,15 @@ export class UpdateManager {
   }
 
   setWinUrl() {
-    this.#feedUrl = windowsFeed(Storage.getItem('serverRoomLabel'))
+    this.feedUrl = windowsFeed(Storage.getItem('serverRoomLabel'))
   }
 
   setIntelUrl() {
-    this.#feedUrl = MAC_INTEL_FEED
+    this.feedUrl = MAC_INTEL_FEED
   }
 
   setAppM1Url() {
-    this.#feedUrl = MAC_ARM_FEED
+    this.feedUrl = MAC_ARM_FEED
   }
 
   async checkAndKillUpdateProcess() {
@@ -92,7 +92,7 @@ export class UpdateManager {
   /** Runs the postponed installation. Whatever keeps it from that, the program starts as usual. */
   async downloadNotInstalled() {
     try {
-      const { release, isAvailable } = await this.#check()
+      const { release, isAvailable } = await this.check()
       if (isAvailable) await this.updateInstall(release)
       else this.clearUpdateData()
     } catch (error) {
@@ -114,86 +114,86 @@ export class UpdateManager {
 
   clearUpdateData() {
     forgetPendingInstallation()
-    if (!this.#host.mainWindow()) this.#host.openWindows()
+    if (!this.host.mainWindow()) this.host.openWindows()
   }
 
-  #updater(): Promise<Updater> {
-    return (this.#loaded ??= loadFacility().then(({ Updater }) => new Updater(getAppVersion())))
+  private updater(): Promise<Updater> {
+    return (this.loaded ??= loadFacility().then(({ Updater }) => new Updater(getAppVersion())))
   }
 
-  get #page() {
-    return this.#host.mainWindow()?.page
+  private get page() {
+    return this.host.mainWindow()?.page
   }
 
-  async #chooseAndCheck() {
+  private async chooseAndCheck() {
     if (!isMac()) this.setWinUrl()
     else if ((await getArchModule()) === 'arm64') this.setAppM1Url()
     else this.setIntelUrl()
-    await this.#check()
+    await this.check()
   }
 
-  async #check() {
-    const result = await (await this.#updater()).check({ url: this.#feedUrl, headers: this.#headers })
-    const channel = this.#hasFirstResult ? UPDATE.UPDATE_MESSAGE : UPDATE.APP_UPDATE_MESSAGE
-    this.#hasFirstResult = true
-    this.#page?.send(channel, { info: result.release, test: result.isAvailable })
+  private async check() {
+    const result = await (await this.updater()).check({ url: this.feedUrl, headers: this.headers })
+    const channel = this.hasFirstResult ? UPDATE.UPDATE_MESSAGE : UPDATE.APP_UPDATE_MESSAGE
+    this.hasFirstResult = true
+    this.page?.send(channel, { info: result.release, test: result.isAvailable })
     return result
   }
 
-  async #downloadUpdate() {
-    if (this.#download) return
-    const { signal } = (this.#download = new AbortController())
-    const updater = await this.#updater()
+  private async downloadUpdate() {
+    if (this.download) return
+    const { signal } = (this.download = new AbortController())
+    const updater = await this.updater()
     try {
       await this.checkAndKillUpdateProcess()
       const info = await updater.download({
         signal,
-        onProgress: (progress) => signal.aborted || this.#page?.send(UPDATE.UPDATE_PROCESS, progress),
+        onProgress: (progress) => signal.aborted || this.page?.send(UPDATE.UPDATE_PROCESS, progress),
       })
-      this.#host.services.setRelaunchflags()
-      this.#host.services.setKillServiceflags()
-      if (isMac()) this.#quitMeansUpdate()
-      this.#page?.send(UPDATE.DOWNLOADED, { info, falg: true })
+      this.host.services.setRelaunchflags()
+      this.host.services.setKillServiceflags()
+      if (isMac()) this.quitMeansUpdate()
+      this.page?.send(UPDATE.DOWNLOADED, { info, falg: true })
     } catch (error) {
       if (signal.aborted) return
       throw error
     } finally {
       // After a cancellation the field may hold the next download already.
-      if (!signal.aborted) this.#download = undefined
+      if (!signal.aborted) this.download = undefined
     }
     if (isMac()) await updater.installAtQuit()
   }
 
-  #stopDownload() {
-    this.#download?.abort()
-    this.#download = undefined
+  private stopDownload() {
+    this.download?.abort()
+    this.download = undefined
   }
 
-  async #installNow() {
+  private async installNow() {
     forgetPendingInstallation()
-    if (isMac()) this.#quitMeansUpdate()
-    await (await this.#updater()).quitAndInstall()
+    if (isMac()) this.quitMeansUpdate()
+    await (await this.updater()).quitAndInstall()
   }
 
   /** macOS: closing the window now stops the local services and ends the program, where it would only hide it. */
-  #quitMeansUpdate() {
-    this.#host.services.setRelaunchflags()
-    this.#host.services.setRestartNowflags()
+  private quitMeansUpdate() {
+    this.host.services.setRelaunchflags()
+    this.host.services.setRestartNowflags()
     globalThis.__quitFromUpdate = true
   }
 
-  async #reportFailure(error: unknown) {
+  private async reportFailure(error: unknown) {
     const text = errorText(error)
     __log.error(`[update] ${text}`)
     if (error instanceof UpdateFailure) {
       if (error.kind === FailureKind.UNAUTHORIZED) __log.info('DOWNLOAD_UNAUTHORIZED')
-      this.#page?.send(CHANNEL_OF[error.kind])
+      this.page?.send(CHANNEL_OF[error.kind])
     } else if (text.includes('EBUSY')) {
       await this.checkAndKillUpdateProcess()
       // As after a broken download, the window offers another try.
-      this.#page?.send(UPDATE.UPDATE_NETWORK_ERR)
+      this.page?.send(UPDATE.UPDATE_NETWORK_ERR)
     } else {
-      this.#page?.send(UPDATE.OTHER_ERRR, text)
+      this.page?.send(UPDATE.OTHER_ERRR, text)
     }
   }
 }

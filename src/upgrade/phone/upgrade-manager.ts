@@ -11,15 +11,15 @@ export const showUpgradeDialog = (data: boolean) =>
   useCommonStore().SET_DATA_GENERAL({ key: 'updateDialogIsShow', data })
 
 export class UpgradeManager {
-  static #instance?: UpgradeManager
-  static getInstance = () => (UpgradeManager.#instance ??= new UpgradeManager())
+  private static instance?: UpgradeManager
+  static getInstance = () => (UpgradeManager.instance ??= new UpgradeManager())
 
   /** Full paths, in the order of installation. */
-  #files: string[] = []
-  #baseUrl = ''
+  private files: string[] = []
+  private baseUrl = ''
 
-  getFiles = () => this.#files
-  getBaseUrl = () => this.#baseUrl
+  getFiles = () => this.files
+  getBaseUrl = () => this.baseUrl
 
   /** `files` are names in the folder of APK files; `baseUrl` is the phone's connection server. */
   async show_confirm_or_cancel_upgrade(show: boolean, files: string[] = [], baseUrl = '') {
@@ -28,8 +28,8 @@ export class UpgradeManager {
       commonLog(`[UpgradeManager] no APK folder: ${errorText(error)}`, 'error')
       return ''
     })
-    this.#files = files.map((name) => `${folder}/${name}`)
-    this.#baseUrl = baseUrl
+    this.files = files.map((name) => `${folder}/${name}`)
+    this.baseUrl = baseUrl
     showUpgradeDialog(show)
   }
 

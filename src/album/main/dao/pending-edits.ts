@@ -46,21 +46,21 @@ export const isNew = ({ _id, former }: PendingEdit) => former.some((row) => row.
 const placeOf = (path = '') => resolve(withoutScheme(path)).toLowerCase()
 
 export class PendingEdits {
-  readonly #database: AlbumDatabase
-  readonly #journal = openRunJournal<PendingEdit>(JOURNAL)
-  readonly #edits = new Map<number, PendingEdit>()
+  private readonly database: AlbumDatabase
+  private readonly journal = openRunJournal<PendingEdit>(JOURNAL)
+  private readonly edits = new Map<number, PendingEdit>()
   /** The places that files have yet to leave, each with its item. */
-  readonly #leaving = new Map<string, number>()
-  readonly #undone = new Set<number>()
-  readonly #untoldJournal = openRunJournal<number>(UNTOLD_JOURNAL)
+  private readonly leaving = new Map<string, number>()
+  private readonly undone = new Set<number>()
+  private readonly untoldJournal = openRunJournal<number>(UNTOLD_JOURNAL)
   /** The rows of finished edits, until the page tells the sync service of them. */
-  readonly #untold = new Set(this.#untoldJournal.left)
-  #added: PendingEdit[] = []
-  #savedAt = 0
+  private readonly untoldIds = new Set(this.untoldJournal.left)
+  private added: PendingEdit[] = []
+  private savedAt = 0
 
   constructor(database: AlbumDatabase) {
-    this.#database = database
-    for (const edit of this.#journal.left) this.#merge(edit)
+    this.database = database
+    for (const edit of this.journal.left) this.merge(edit)
   }
 
   /**
@@ -70,75 +70,75 @@ export class PendingEdits {
   async record<T>(edit: () => Promise<T>): Promise<T> {
     let added: PendingEdit[] = []
     try {
-      return await this.#database.transaction(async () => {
-        this.#added = added = []
+      return await this.database.transaction(async () => {
+        this.added = added = []
         const result = await edit()
-        for (const one of added) this.#merge(one)
+        for (const one of added) this.merge(one)
         if (added.length) this.save()
         return result
       })
     } catch (error) {
-      for (const one of added) this.#remove(one)
+      for (const one of added) this.remove(one)
       throw error
     }
   }
 
   /** Should the file of the edited row fail, the former row comes back. */
   add({ _id, oldFilePath, old_thumb_data }: EditedRow, former: FormerRow, sourceId?: number) {
-    this.#added.push({ _id, oldFilePath, old_thumb_data, sourceId, former: [former] })
+    this.added.push({ _id, oldFilePath, old_thumb_data, sourceId, former: [former] })
   }
 
   /** An item that is edited again before its file was moved still has it at its first place. */
-  #merge(added: PendingEdit) {
-    const earlier = this.#edits.get(added._id)
-    this.#set({ ...added, ...earlier, former: [...added.former, ...(earlier?.former ?? [])] })
-    this.#undone.delete(added._id)
+  private merge(added: PendingEdit) {
+    const earlier = this.edits.get(added._id)
+    this.set({ ...added, ...earlier, former: [...added.former, ...(earlier?.former ?? [])] })
+    this.undone.delete(added._id)
   }
 
-  #set(edit: PendingEdit) {
-    this.#delete(edit._id)
-    this.#edits.set(edit._id, edit)
-    if (!isNew(edit)) this.#leaving.set(placeOf(edit.oldFilePath), edit._id)
+  private set(edit: PendingEdit) {
+    this.delete(edit._id)
+    this.edits.set(edit._id, edit)
+    if (!isNew(edit)) this.leaving.set(placeOf(edit.oldFilePath), edit._id)
   }
 
-  #delete(id: number) {
-    const place = placeOf(this.#edits.get(id)?.oldFilePath)
-    if (this.#leaving.get(place) === id) this.#leaving.delete(place)
-    this.#edits.delete(id)
+  private delete(id: number) {
+    const place = placeOf(this.edits.get(id)?.oldFilePath)
+    if (this.leaving.get(place) === id) this.leaving.delete(place)
+    this.edits.delete(id)
   }
 
   /** Keeps what the item went through since. `now` tells what has changed for that. */
-  #remove({ _id, former }: PendingEdit, now: Partial<PendingEdit> = {}) {
-    const edit = this.#edits.get(_id)
+  private remove({ _id, former }: PendingEdit, now: Partial<PendingEdit> = {}) {
+    const edit = this.edits.get(_id)
     const later = edit?.former.filter((row) => !former.includes(row)) ?? []
-    if (edit && later.length) this.#set({ ...edit, ...now, former: later })
-    else this.#delete(_id)
+    if (edit && later.length) this.set({ ...edit, ...now, former: later })
+    else this.delete(_id)
   }
 
   /** Later edits of the item replace this object and leave it as it is. */
   get(id: number): PendingEdit | undefined {
-    return this.#edits.get(id)
+    return this.edits.get(id)
   }
 
   all(): PendingEdit[] {
-    return [...this.#edits.values()]
+    return [...this.edits.values()]
   }
 
   /** Whether another item's file has yet to leave this place. */
   isTaken(path: string, id: number): boolean {
-    return (this.#leaving.get(placeOf(path)) ?? id) !== id
+    return (this.leaving.get(placeOf(path)) ?? id) !== id
   }
 
   /** Nothing waits for the item's file any more, since an earlier call has failed to bring it. */
   wasUndone(id: number): boolean {
-    return this.#undone.has(id)
+    return this.undone.has(id)
   }
 
   /** The item's file and thumbnail have arrived. */
   confirm(edit: PendingEdit, files?: ItemFiles) {
-    for (const { _id } of edit.former) this.#untold.add(_id)
-    this.#remove(edit, { ...files, sourceId: undefined })
-    if (Date.now() - this.#savedAt > JOURNAL_AGE_MS) this.save()
+    for (const { _id } of edit.former) this.untoldIds.add(_id)
+    this.remove(edit, { ...files, sourceId: undefined })
+    if (Date.now() - this.savedAt > JOURNAL_AGE_MS) this.save()
   }
 
   /**
@@ -148,41 +148,41 @@ export class PendingEdits {
   async undo(edit: PendingEdit): Promise<number[]> {
     const ids = edit.former.map(({ _id }) => _id)
     try {
-      return await this.#database.transaction(async () => {
+      return await this.database.transaction(async () => {
         if (this.get(edit._id) !== edit) return []
-        await this.#restore(edit.former)
-        this.#delete(edit._id)
-        this.#undone.add(edit._id)
+        await this.restore(edit.former)
+        this.delete(edit._id)
+        this.undone.add(edit._id)
         return ids
       })
     } catch (error) {
       log(`undo error. id: [${edit._id}], error: [${errorText(error)}]`, 'error')
-      if (!this.get(edit._id)) this.#set(edit)
+      if (!this.get(edit._id)) this.set(edit)
       return ids
     }
   }
 
-  async #restore(rows: FormerRow[]) {
+  private async restore(rows: FormerRow[]) {
     for (const { _id, columns } of rows) {
-      if (columns) await this.#database.updateItem(_id, columns)
-      else await this.#database.delete('AlbumFront', _id, '_id')
+      if (columns) await this.database.updateItem(_id, columns)
+      else await this.database.delete('AlbumFront', _id, '_id')
     }
   }
 
   untold(): number[] {
-    return [...this.#untold]
+    return [...this.untoldIds]
   }
 
   /** The sync service has been told of these rows. */
   confirmTold(ids: readonly (number | string)[] = []) {
-    const isNews = ids.map((id) => this.#untold.delete(Number(id))).includes(true)
+    const isNews = ids.map((id) => this.untoldIds.delete(Number(id))).includes(true)
     if (isNews) this.save()
   }
 
   save() {
     // First, so that a kill in between can't lose an edit out of both journals.
-    this.#untoldJournal.write(this.untold())
-    this.#journal.write(this.all())
-    this.#savedAt = Date.now()
+    this.untoldJournal.write(this.untold())
+    this.journal.write(this.all())
+    this.savedAt = Date.now()
   }
 }

@@ -2,16 +2,16 @@
 import { toHex } from '@/base/common/hex'
 
 export class HexToDecimal {
-  readonly #isSigned: boolean
+  private readonly isSigned: boolean
 
   constructor(isSigned?: unknown) {
-    this.#isSigned = isSigned === true
+    this.isSigned = isSigned === true
   }
 
   /** Zero gives the empty string. */
   convert(hex: string): string {
     const unsigned = BigInt(`0x0${hex}`)
-    const value = this.#isSigned ? BigInt.asIntN(hex.length * 4, unsigned) : unsigned
+    const value = this.isSigned ? BigInt.asIntN(hex.length * 4, unsigned) : unsigned
     return value ? String(value) : ''
   }
 }

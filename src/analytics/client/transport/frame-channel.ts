@@ -14,56 +14,56 @@ enum Handshake {
 }
 
 export class FrameChannel {
-  #handshakeState = Handshake.WAITING
-  #port2?: MessagePort
-  #timer?: ReturnType<typeof setTimeout>
-  readonly #waiting: object[] = []
+  private handshakeState = Handshake.WAITING
+  private port2?: MessagePort
+  private timer?: ReturnType<typeof setTimeout>
+  private readonly waiting: object[] = []
 
   constructor(isFramed = window.self !== window.top) {
     if (!isFramed) {
-      this.#settle(Handshake.FAILED)
+      this.settle(Handshake.FAILED)
       return
     }
     window.addEventListener('message', ({ data, ports }) => {
-      if (data === `IT${HANDSHAKE_TAG}` && this.#handshakeState === Handshake.WAITING) this.#challenge(ports[0])
+      if (data === `IT${HANDSHAKE_TAG}` && this.handshakeState === Handshake.WAITING) this.challenge(ports[0])
     })
-    this.#armTimer()
+    this.armTimer()
   }
 
   add(item: object) {
-    if (this.#handshakeState === Handshake.WAITING) this.#waiting.push(item)
-    else this.#port2?.postMessage(JSON.stringify(item))
+    if (this.handshakeState === Handshake.WAITING) this.waiting.push(item)
+    else this.port2?.postMessage(JSON.stringify(item))
   }
 
-  #challenge(port: MessagePort | undefined) {
+  private challenge(port: MessagePort | undefined) {
     try {
       const plainText = `${HANDSHAKE_TEXT}&${uuid()}`
       const prefix = `HS${HANDSHAKE_TAG}${randomHex(10)}&`
       const { code, data: challenge } = ReportEncryptor.encrypt(plainText)
       if (!port || code !== KeyCode.SUCCESS) throw new Error('no port, or no key')
       port.addEventListener('message', ({ data }) => {
-        if (data !== prefix + plainText || this.#handshakeState !== Handshake.WAITING) return
+        if (data !== prefix + plainText || this.handshakeState !== Handshake.WAITING) return
         port.postMessage(`HSR${HANDSHAKE_TAG}success`)
-        this.#port2 = port
-        this.#settle(Handshake.CONNECTED)
+        this.port2 = port
+        this.settle(Handshake.CONNECTED)
       })
       port.start()
       port.postMessage(prefix + challenge)
-      this.#armTimer()
+      this.armTimer()
     } catch (error) {
       log.warn('可视化查询页面通信错误', error)
-      this.#settle(Handshake.FAILED)
+      this.settle(Handshake.FAILED)
     }
   }
 
-  #armTimer() {
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => this.#settle(Handshake.FAILED), HANDSHAKE_MS)
+  private armTimer() {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.settle(Handshake.FAILED), HANDSHAKE_MS)
   }
 
-  #settle(result: Handshake) {
-    clearTimeout(this.#timer)
-    this.#handshakeState = result
-    for (const item of this.#waiting.splice(0)) this.add(item)
+  private settle(result: Handshake) {
+    clearTimeout(this.timer)
+    this.handshakeState = result
+    for (const item of this.waiting.splice(0)) this.add(item)
   }
 }

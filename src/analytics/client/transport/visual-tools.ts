@@ -15,21 +15,21 @@ enum Link {
 
 /** The first item finds out whether the tool is there. */
 class VisualQuerySender {
-  #firstSend = Link.UNTRIED
-  readonly #waiting: MergedReport[] = []
+  private firstSend = Link.UNTRIED
+  private readonly waiting: MergedReport[] = []
 
   add(item: MergedReport) {
-    if (this.#firstSend === Link.UNTRIED) void this.#connect(item)
-    else if (this.#firstSend === Link.CONNECTING) this.#waiting.push(item)
-    else if (this.#firstSend === Link.CONNECTED) void post(item)
+    if (this.firstSend === Link.UNTRIED) void this.connect(item)
+    else if (this.firstSend === Link.CONNECTING) this.waiting.push(item)
+    else if (this.firstSend === Link.CONNECTED) void post(item)
   }
 
-  async #connect(item: MergedReport) {
-    this.#firstSend = Link.CONNECTING
+  private async connect(item: MergedReport) {
+    this.firstSend = Link.CONNECTING
     const outcome = await post(item)
-    this.#firstSend = outcome.isOk ? Link.CONNECTED : Link.FAILED
+    this.firstSend = outcome.isOk ? Link.CONNECTED : Link.FAILED
     if (!outcome.isOk) log.warn('[visualization error]可视化查询连接错误, 不使用可视化查询请忽略:', outcome.reason)
-    for (const waiting of this.#waiting.splice(0)) this.add(waiting)
+    for (const waiting of this.waiting.splice(0)) this.add(waiting)
   }
 }
 

@@ -26,7 +26,7 @@ export class CaldavClient extends OutsideCalendarClient {
 
   async initCaldavSync() {
     try {
-      await this.#discover()
+      await this.discover()
       this.init()
     } catch (error) {
       logFailure('The discovery of a CalDAV account')(error)
@@ -38,10 +38,10 @@ export class CaldavClient extends OutsideCalendarClient {
   }
 
   async getCalendars() {
-    if (!this.displaynameUrl) await this.#discover()
+    if (!this.displaynameUrl) await this.discover()
     const home = this.displaynameUrl
     const calendars = await xmlToDisplayNameArr(
-      await this.#ask('PROPFIND', home, CALENDAR_LIST_BODY),
+      await this.ask('PROPFIND', home, CALENDAR_LIST_BODY),
       'displayname',
       home,
     )
@@ -52,13 +52,13 @@ export class CaldavClient extends OutsideCalendarClient {
 
   async getEvents({ accountURL }: OutsideCalendar) {
     const { source } = this.account
-    const events = await this.#report(accountURL, calendarQueryBody(source))
+    const events = await this.report(accountURL, calendarQueryBody(source))
     return source === 'feishu' && events.length ? this.getEventContent(events, accountURL) : events
   }
 
   /** Feishu lists its events without their data. */
   getEventContent(events: ProviderEvent[], accountURL: string) {
-    return this.#report(accountURL, multigetBody(events.map(({ eventURL }) => eventURL!)))
+    return this.report(accountURL, multigetBody(events.map(({ eventURL }) => eventURL!)))
   }
 
   /** Returns the server's reply, which names the user's principal. */
@@ -72,13 +72,13 @@ export class CaldavClient extends OutsideCalendarClient {
     return getHttpData(principalUrl, 'PROPFIND', HOME_SET_BODY, davHeaders(this.account.authorization, '0'))
   }
 
-  async #report(accountURL: string, body: string) {
-    return xmlToDisplayNameArr(await this.#ask('REPORT', accountURL, body), 'calendarData', accountURL)
+  private async report(accountURL: string, body: string) {
+    return xmlToDisplayNameArr(await this.ask('REPORT', accountURL, body), 'calendarData', accountURL)
   }
 
-  async #discover() {
+  private async discover() {
     const principal = xmlToCurrentUserPrincipalHref(await this.checkLogin(this.account.syncURL))
-    const homeSet = await this.getHomeSetXml(this.#urlOf(principal))
+    const homeSet = await this.getHomeSetXml(this.urlOf(principal))
     const href = typeof homeSet === 'string' ? xmlToCalendarHomeSetHref(homeSet) : ''
     // A large service sends each user to a host of their own.
     const elsewhere = /^https?:\/\//.test(href) ? new URL(followed(href, this.account.syncURL)) : undefined
@@ -87,12 +87,12 @@ export class CaldavClient extends OutsideCalendarClient {
   }
 
   /** Without the slash an href such as ".evil.example/" would change the host that gets the password. */
-  #urlOf(href: string): string {
+  private urlOf(href: string): string {
     return this.account.syncURL + (href && href.replace(/^\/?/, '/'))
   }
 
-  async #ask(method: string, href: string, body: string): Promise<string> {
-    const reply = await getHttpData(this.#urlOf(href), method, body, davHeaders(this.account.authorization, '1'))
+  private async ask(method: string, href: string, body: string): Promise<string> {
+    const reply = await getHttpData(this.urlOf(href), method, body, davHeaders(this.account.authorization, '1'))
     if (typeof reply !== 'string') throw this.refused(reply.errorCode)
     return reply
   }

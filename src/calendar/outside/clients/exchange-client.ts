@@ -62,7 +62,7 @@ export class ExchangeClient extends OAuthClient {
 
   /** The occurrences of all series in a period; with a search text, those whose title holds it. */
   async getCalendarView(calendar: OutsideCalendar, start: string, end: string, searchText = '') {
-    if (!navigator.onLine) this.#tellOffline()
+    if (!navigator.onLine) this.tellOffline()
     if (!navigator.onLine || this.account.status === AccountStatus.REFUSED) return []
     const search = searchText && ` and contains(subject,'${searchText.replaceAll("'", "''")}')`
     const filter = encodeURIComponent(`(type eq 'occurrence' or type eq 'exception')${search}`)
@@ -90,14 +90,14 @@ export class ExchangeClient extends OAuthClient {
     let reply = await create(row.localId)
     if (isFailure(reply) && reply.text?.includes('ErrorDuplicateTransactionId')) {
       // But it refuses one whose content the user has changed since.
-      const eventURL = await this.#findEarlier(row)
+      const eventURL = await this.findEarlier(row)
       // An event that was deleted there meanwhile comes back with the change.
       reply = await (eventURL ? this.updateEvent({ ...row, eventURL }) : create(`${row.localId}+`))
     }
     if (!isResource(reply)) return reply
     reply.timezone = timezone
     if (taken) {
-      await this.#dropTwin(row, reply.id)
+      await this.dropTwin(row, reply.id)
       await taken({ ...row, eventURL: reply.id, etag: reply.changeKey, content: JSON.stringify(reply) })
     }
     await this.host.setCaldavData()
@@ -113,24 +113,24 @@ export class ExchangeClient extends OAuthClient {
   }
 
   override async deleteEvent<Row extends EventAddress & Partial<EventRow>>(row: Row, taken?: Taken<Row>) {
-    const earlier = row.eventURL ? undefined : await this.#findEarlier(row)
+    const earlier = row.eventURL ? undefined : await this.findEarlier(row)
     const eventURL = row.eventURL || earlier
     if (eventURL && isUnanswered(await this.request(eventUrl({ ...row, eventURL }), 'DELETE'))) return
     await taken?.(row)
     if (!earlier) return
-    await this.#dropTwin(row, earlier)
+    await this.dropTwin(row, earlier)
     await this.host.setCaldavData()
   }
 
   /** Between two attempts a sync may have found the event, and stored it as somebody else's. */
-  async #dropTwin({ accountURL }: EventAddress, id: string) {
+  private async dropTwin({ accountURL }: EventAddress, id: string) {
     const rows = await this.host.tables.getEventListByCalendar(accountURL)
     const twins = rows.filter(({ eventURL, synced }) => eventURL === id && !synced)
     await Promise.all(twins.map(({ localId }) => this.host.tables.removeEvent(localId)))
   }
 
   /** The id of an event that Graph has, although the reply to its insertion was lost. */
-  async #findEarlier({ accountURL, localId }: EventAddress & Partial<EventRow>): Promise<string | undefined> {
+  private async findEarlier({ accountURL, localId }: EventAddress & Partial<EventRow>): Promise<string | undefined> {
     const events = await this.getData(`${eventsUrl({ accountURL })}?$select=id,transactionId&${TOP}`)
     return events.find(({ transactionId }) => localId && transactionId?.startsWith(localId))?.id
   }
@@ -152,7 +152,7 @@ export class ExchangeClient extends OAuthClient {
     return [EXCHANGEINFO.URL.token, { client_id: EXCHANGEINFO.client_id, scope: EXCHANGEINFO.scopes }]
   }
 
-  #tellOffline() {
+  private tellOffline() {
     if (Date.now() - this.lastTime <= OFFLINE_NOTICE_EVERY_MS) return
     this.lastTime = Date.now()
     showToast('网络未连接，部分日程同步失败')

@@ -41,17 +41,17 @@ export class GoogleClient extends OAuthClient {
 
   constructor(account: OutsideAccount, host: ClientHost) {
     super(account, host)
-    this.#readColors()
+    this.readColors()
     this.init()
   }
 
   override renew(account: OutsideAccount) {
     super.renew(account)
-    this.#readColors()
+    this.readColors()
   }
 
   async getCalendars() {
-    return (await this.#list<CalendarListEntry>(GOOGLEINFO.URL.calendarList)).map(({ summary = '', ...entry }) =>
+    return (await this.list<CalendarListEntry>(GOOGLEINFO.URL.calendarList)).map(({ summary = '', ...entry }) =>
       this.ownCalendar({
         accountURL: entry.id,
         accountDisplayName: summary,
@@ -64,7 +64,7 @@ export class GoogleClient extends OAuthClient {
   }
 
   async getEvents(calendar: OutsideCalendar) {
-    const items = await this.#list<GoogleEvent>(`${this.#eventsUrl(calendar)}?maxResults=${PAGE_SIZE}`)
+    const items = await this.list<GoogleEvent>(`${this.eventsUrl(calendar)}?maxResults=${PAGE_SIZE}`)
     return flatMapInSlices(formatListing(items, calendar), ({ resource, event }) => [
       formatEvent(resource, event, calendar),
     ])
@@ -72,26 +72,26 @@ export class GoogleClient extends OAuthClient {
 
   override async insertEvent(row: EventRow, taken: Taken<EventRow>): Promise<void> {
     const sent = { ...row, eventURL: chosenId(row) }
-    const reply = await this.#create(row)
+    const reply = await this.create(row)
     // An earlier attempt has arrived after all.
     if (hasStatus(reply, ID_IN_USE)) return this.updateEvent(sent, taken)
     // The event may be at Google although no answer came. A sync must know it as this row's, and a deletion must reach it.
     if (isResource(reply) || isUnanswered(reply))
       await this.host.tables.storeEvent({ localId: row.localId, eventURL: sent.eventURL })
-    if (isResource(reply)) await this.#finish(sent, reply, taken)
+    if (isResource(reply)) await this.finish(sent, reply, taken)
   }
 
   override async updateEvent(row: EventRow, taken: Taken<EventRow>): Promise<void> {
     const { body } = parseContent(row.content)
-    const url = this.#eventUrl(row)
+    const url = this.eventUrl(row)
     const atGoogle = await this.request<GoogleEvent>(url)
     if (isResource(atGoogle)) {
-      await this.#finish(row, await this.request(url, 'PUT', mergeUpdate(atGoogle, body), JSON_BODY), taken)
+      await this.finish(row, await this.request(url, 'PUT', mergeUpdate(atGoogle, body), JSON_BODY), taken)
     } else if (hasStatus(atGoogle, NOT_FOUND) || hasStatus(atGoogle, GONE)) {
       // It was deleted there, and comes back as a new event with the user's change.
       if (row.eventURL !== chosenId(row)) return this.insertEvent(row, taken)
       // The insert that got no answer never arrived.
-      await this.#finish(row, await this.#create(row), taken)
+      await this.finish(row, await this.create(row), taken)
     }
   }
 
@@ -99,7 +99,7 @@ export class GoogleClient extends OAuthClient {
   override async deleteEvent(row: EventRow, taken: Taken<EventRow>) {
     // Its insertion may have arrived, although nothing of it was heard here.
     const eventURL = row.eventURL || chosenId(row)
-    if (!isUnanswered(await this.request(this.#eventUrl({ ...row, eventURL }), 'DELETE'))) await taken(row)
+    if (!isUnanswered(await this.request(this.eventUrl({ ...row, eventURL }), 'DELETE'))) await taken(row)
   }
 
   override async updateCalendar(calendar: OutsideCalendar, taken: Taken<OutsideCalendar>) {
@@ -140,19 +140,19 @@ export class GoogleClient extends OAuthClient {
     return [GOOGLEINFO.URL.token, { client_id: GOOGLEINFO.client_id, client_secret: GOOGLEINFO.client_secret }]
   }
 
-  #readColors() {
+  private readColors() {
     this.getColors().catch(logFailure("Google's palette"))
   }
 
-  #eventsUrl({ accountURL }: { accountURL: string }) {
+  private eventsUrl({ accountURL }: { accountURL: string }) {
     return `${GOOGLEINFO.URL.calendars}/${encodeURIComponent(this.getCalendarId(accountURL))}/events`
   }
 
-  #eventUrl(row: EventRow) {
-    return `${this.#eventsUrl(row)}/${encodeURIComponent(this.getEventId(row.eventURL!))}`
+  private eventUrl(row: EventRow) {
+    return `${this.eventsUrl(row)}/${encodeURIComponent(this.getEventId(row.eventURL!))}`
   }
 
-  async #list<Item>(url: string): Promise<Item[]> {
+  private async list<Item>(url: string): Promise<Item[]> {
     const pageUrl = (token: string) => `${url}${url.includes('?') ? '&' : '?'}pageToken=${encodeURIComponent(token)}`
     const pages = await this.readPages<{ items?: Item[]; nextPageToken?: string }>(
       url,
@@ -161,16 +161,16 @@ export class GoogleClient extends OAuthClient {
     return pages.flatMap(({ items = [] }) => items)
   }
 
-  #create(row: EventRow) {
+  private create(row: EventRow) {
     const body = JSON.stringify({ ...JSON.parse(parseContent(row.content).body), id: chosenId(row) })
-    return this.request<GoogleEvent>(this.#eventsUrl(row), 'POST', body, JSON_BODY)
+    return this.request<GoogleEvent>(this.eventsUrl(row), 'POST', body, JSON_BODY)
   }
 
   /** Cancels the excluded occurrences. The change counts as taken once Google has the event and has heard of them all. */
-  async #finish(row: EventRow, written: GoogleEvent | Failure | string, taken: Taken<EventRow>) {
+  private async finish(row: EventRow, written: GoogleEvent | Failure | string, taken: Taken<EventRow>) {
     const { childs } = parseContent(row.content, this.getEventId(row.eventURL!))
     const replies = await Promise.all(
-      childs.map((child) => this.request(this.#eventsUrl(row), 'POST', child, JSON_BODY)),
+      childs.map((child) => this.request(this.eventsUrl(row), 'POST', child, JSON_BODY)),
     )
     // A refusal is no failure: Google refuses the cancellations that it has from an earlier update.
     if (isResource(written) && !replies.some(isUnanswered))

@@ -47,7 +47,7 @@ export abstract class OAuthClient extends OutsideCalendarClient {
     let reply = await attempt()
     if (reply.status === 401) {
       // Another request may have renewed the token since this one left.
-      if (authorization === this.account.authorization) await this.#renewal()
+      if (authorization === this.account.authorization) await this.renewal()
       reply = await attempt()
     }
     if (reply.status >= 500) showToast(`${this.account.source}服务器内部错误`)
@@ -56,7 +56,7 @@ export abstract class OAuthClient extends OutsideCalendarClient {
 
   /** Ends the renewal, and lets the waiting requests go again. */
   clearReuests() {
-    for (const { resend } of this.#endRenewal()) resend()
+    for (const { resend } of this.endRenewal()) resend()
   }
 
   async getTokenSilent() {
@@ -88,18 +88,18 @@ export abstract class OAuthClient extends OutsideCalendarClient {
   }
 
   /** Waits for a new token. Only the first request to ask starts the renewal. */
-  #renewal() {
+  private renewal() {
     if (!this.isRefreshing) {
       this.isRefreshing = true
       this.getTokenSilent().then(
         () => this.clearReuests(),
-        (error) => this.#endRenewal().forEach(({ fail }) => fail(error)),
+        (error) => this.endRenewal().forEach(({ fail }) => fail(error)),
       )
     }
     return new Promise<void>((resend, fail) => this.requests.push({ resend, fail }))
   }
 
-  #endRenewal() {
+  private endRenewal() {
     this.isRefreshing = false
     return this.requests.splice(0)
   }

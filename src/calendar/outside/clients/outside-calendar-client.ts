@@ -37,9 +37,9 @@ const REFUSALS = new Set([400, 401, 403])
 
 export abstract class OutsideCalendarClient {
   inverval: ReturnType<typeof setInterval> | undefined
-  #firstRun: ReturnType<typeof setTimeout> | undefined
-  #lastTurn: Promise<unknown> = Promise.resolve()
-  #isEnded = false
+  private firstRun: ReturnType<typeof setTimeout> | undefined
+  private lastTurn: Promise<unknown> = Promise.resolve()
+  private isEnded = false
 
   constructor(
     /** The live record, which the account pages show. */
@@ -60,7 +60,7 @@ export abstract class OutsideCalendarClient {
   /** Starts the timer of the web build. */
   init(first = true) {
     this.clear()
-    if (!isWeb || this.account.status || this.#isEnded) return
+    if (!isWeb || this.account.status || this.isEnded) return
     // The failure is logged, and the next period tries again.
     const sync = () => this.syncByAccount().catch(() => {})
     const start = () => {
@@ -68,11 +68,11 @@ export abstract class OutsideCalendarClient {
       const seconds = this.account.frequency || DEFAULT_FREQUENCY
       if (seconds > 0) this.inverval = setInterval(sync, seconds * 1000)
     }
-    this.#firstRun = setTimeout(start, this.account.lastSyncTime ? getRandomInt(...FIRST_RUN_MS) : 0)
+    this.firstRun = setTimeout(start, this.account.lastSyncTime ? getRandomInt(...FIRST_RUN_MS) : 0)
   }
 
   clear() {
-    clearTimeout(this.#firstRun)
+    clearTimeout(this.firstRun)
     clearInterval(this.inverval)
   }
 
@@ -90,22 +90,22 @@ export abstract class OutsideCalendarClient {
 
   /** The account is deleted: a sync that is under way stores nothing. */
   end() {
-    this.#isEnded = true
+    this.isEnded = true
     this.clear()
   }
 
   /** Syncs and pushes of one account take turns. Side by side they would store or send an event twice. */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.#lastTurn.then(work)
-    this.#lastTurn = turn.catch(() => {})
+    const turn = this.lastTurn.then(work)
+    this.lastTurn = turn.catch(() => {})
     return turn
   }
 
   /** The desktop hands the message to the sync service, and waits for its report for as long as the service runs. */
   async syncByAccount(message?: SyncServiceMessage): Promise<void> {
-    if (!isWeb) return this.#askSyncService(message)
+    if (!isWeb) return this.askSyncService(message)
     try {
-      await this.inTurn(() => this.#syncInPage())
+      await this.inTurn(() => this.syncInPage())
     } catch (error) {
       logFailure(`The sync of a ${this.account.source} account`)(error)
       throw error
@@ -140,7 +140,7 @@ export abstract class OutsideCalendarClient {
   }
 
   protected async storeAccount() {
-    if (!this.#isEnded) await this.host.tables.updateRefreshToken(this.account)
+    if (!this.isEnded) await this.host.tables.updateRefreshToken(this.account)
   }
 
   /** Asks for a new login, and gives the error with which the work ends. The status is that of the HTTP reply. */
@@ -153,16 +153,16 @@ export abstract class OutsideCalendarClient {
     return new Error('登录凭证过期')
   }
 
-  async #syncInPage() {
+  private async syncInPage() {
     const changes = await this.compareNewAndOld()
-    if (this.#isEnded) return
+    if (this.isEnded) return
     await this.host.handleMany(changes)
     if (Object.values(changes).some(({ length }) => length)) await this.host.setCaldavData()
     this.account.lastSyncTime = Date.now()
     await this.storeAccount()
   }
 
-  #askSyncService(message?: SyncServiceMessage) {
+  private askSyncService(message?: SyncServiceMessage) {
     return new Promise<void>((resolve, reject) => {
       const stop = eventBus.on('CALDAV_EVENT_SYNC_FINISH', (report) => {
         if (!isSameId(report?.account?._id, this.account._id)) return

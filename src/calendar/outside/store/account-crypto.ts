@@ -27,12 +27,12 @@ class AccountCrypto {
   async encrypt(text: string): Promise<string> {
     const iv = crypto.getRandomValues(new Uint8Array(this.ivSize))
     const bytes = Uint8Array.from(text.split(''), (character) => character.charCodeAt(0))
-    return toHex(iv) + toHex(gcm(this.#key, iv).encrypt(bytes))
+    return toHex(iv) + toHex(gcm(this.key, iv).encrypt(bytes))
   }
 
   async decrypt(stored: string): Promise<string> {
     const bytes = fromHex(stored)
-    const cipher = gcm(this.#key, bytes.slice(0, this.ivSize))
+    const cipher = gcm(this.key, bytes.slice(0, this.ivSize))
     return String.fromCharCode(...cipher.decrypt(bytes.slice(this.ivSize)))
   }
 
@@ -54,7 +54,7 @@ class AccountCrypto {
     return account
   }
 
-  get #key(): Uint8Array {
+  private get key(): Uint8Array {
     if (!this.cryptoKey) throw new Error('The key of the credentials is not ready')
     return this.cryptoKey
   }

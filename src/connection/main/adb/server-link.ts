@@ -22,21 +22,21 @@ class NoAnswer extends Error {
 }
 
 export class AdbServerLink {
-  readonly #settings: AdbServerSettings
-  #starting: Promise<unknown> | undefined
+  private readonly settings: AdbServerSettings
+  private starting: Promise<unknown> | undefined
 
   constructor(settings: AdbServerSettings) {
-    this.#settings = settings
+    this.settings = settings
   }
 
   /** Returns the socket once the server has accepted the request. The result can be read from it. */
   request(request: string): Promise<Socket> {
-    return untilAnswered(async () => ask(await this.#connect(), request))
+    return untilAnswered(async () => ask(await this.connect(), request))
   }
 
   /** The text with which the server answers a request. */
   text(request: string): Promise<string> {
-    return untilAnswered(async () => readAnswer(await ask(await this.#connect(), request)))
+    return untilAnswered(async () => readAnswer(await ask(await this.connect(), request)))
   }
 
   /** A connection to a service on the device. */
@@ -46,7 +46,7 @@ export class AdbServerLink {
 
   /** Connects without starting a server. Undefined when none is running. */
   connectIfRunning(): Promise<Socket | undefined> {
-    const { host, port } = this.#settings
+    const { host, port } = this.settings
     return new Promise((resolve, reject) => {
       const failed = (error: NodeJS.ErrnoException) =>
         NOBODY_THERE.includes(error.code ?? '') ? resolve(undefined) : reject(error)
@@ -60,21 +60,21 @@ export class AdbServerLink {
     })
   }
 
-  async #connect(): Promise<Socket> {
+  private async connect(): Promise<Socket> {
     const socket = await this.connectIfRunning()
     if (socket) return socket
-    await this.#start()
+    await this.start()
     const started = await this.connectIfRunning()
     if (!started) throw new NoAnswer()
     return started
   }
 
   // Requests that come at the same time wait for one start.
-  async #start() {
-    this.#starting ??= this.#settings.startServer().finally(() => {
-      this.#starting = undefined
+  private async start() {
+    this.starting ??= this.settings.startServer().finally(() => {
+      this.starting = undefined
     })
-    await this.#starting
+    await this.starting
   }
 }
 

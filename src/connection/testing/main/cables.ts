@@ -15,7 +15,7 @@ export class TestCables {
   readonly manager: DeviceManager
   /** The messages sent to the window: channel and arguments. */
   readonly told: [channel: string, ...args: unknown[]][] = []
-  readonly #phones: StandInPhone[] = []
+  private readonly phones: StandInPhone[] = []
 
   static async lay(options: AdbServerOptions = {}): Promise<TestCables> {
     Object.assign(TRACKING_TIMES, { again: 200, afterKill: 100, refresh: 5 })
@@ -43,7 +43,7 @@ export class TestCables {
   async phone(serial: string, options: PhoneOptions = {}): Promise<StandInPhone> {
     const properties = { 'ro.serialno': serial, ...options.facts?.properties }
     const phone = await startPhone({ ...options, facts: { ...options.facts, properties } })
-    this.#phones.push(phone)
+    this.phones.push(phone)
     return phone
   }
 
@@ -55,7 +55,7 @@ export class TestCables {
 
   async clear() {
     this.manager.stopTracking()
-    for (const phone of this.#phones) await phone.close()
+    for (const phone of this.phones) await phone.close()
     this.server.stop()
   }
 }

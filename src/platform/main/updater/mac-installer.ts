@@ -33,48 +33,48 @@ do shell script line_ & ">/dev/null 2>&1 &" with administrator privileges
 end run`
 
 export class MacInstaller {
-  readonly #application = resolve(appPaths.exeDir, '../..')
-  readonly #folder: string
-  #isSwapWaiting = false
+  private readonly application = resolve(appPaths.exeDir, '../..')
+  private readonly folder: string
+  private isSwapWaiting = false
 
   /** `folder` is emptied and used for the unpacked application. */
   constructor(
     folder: string,
     private readonly pid = process.pid,
   ) {
-    this.#folder = folder
+    this.folder = folder
   }
 
-  get #ready() {
-    return join(this.#folder, 'ready', basename(this.#application))
+  private get ready() {
+    return join(this.folder, 'ready', basename(this.application))
   }
 
-  get #reopenMark() {
-    return join(this.#folder, 'reopen')
+  private get reopenMark() {
+    return join(this.folder, 'reopen')
   }
 
   /** From here on, the program's end installs the archive. */
   async prepare(archive: string) {
-    if (!this.#application.endsWith('.app')) throw new Error('This program is not installed as an application')
-    await remove(this.#folder, true)
-    const unpacked = join(this.#folder, 'unpacked')
+    if (!this.application.endsWith('.app')) throw new Error('This program is not installed as an application')
+    await remove(this.folder, true)
+    const unpacked = join(this.folder, 'unpacked')
     await runCommand('ditto', ['-x', '-k', archive, unpacked])
     // The archive doesn't say who may write to its folders.
     await runCommand('chmod', ['-R', 'go-w', unpacked])
     const found = (await list(unpacked)).find(({ name }) => name.endsWith('.app'))
     if (!found) throw new Error('The archive holds no application')
-    await this.#checkSigner(found.path)
-    await rename(found.path, this.#ready)
-    if (!this.#isSwapWaiting) await this.#startSwap()
-    this.#isSwapWaiting = true
+    await this.checkSigner(found.path)
+    await rename(found.path, this.ready)
+    if (!this.isSwapWaiting) await this.startSwap()
+    this.isSwapWaiting = true
   }
 
   /** The new application is opened once it is in place. */
-  reopenAfterwards = () => writeFile(this.#reopenMark, '')
+  reopenAfterwards = () => writeFile(this.reopenMark, '')
 
   /** An unsigned program has no signer to compare with: the feed's digest alone vouches for its updates. */
-  async #checkSigner(application: string) {
-    const own = await runCommand('codesign', ['--display', '--requirements', '-', this.#application]).catch(() => '')
+  private async checkSigner(application: string) {
+    const own = await runCommand('codesign', ['--display', '--requirements', '-', this.application]).catch(() => '')
     const requirement = /^designated => (.+)$/m.exec(own)?.[1]
     if (!requirement) return
     await runCommand('codesign', ['--verify', '--deep', `-R=${requirement}`, application]).catch((cause) => {
@@ -82,10 +82,10 @@ export class MacInstaller {
     })
   }
 
-  async #startSwap() {
-    const values = [String(this.pid), this.#ready, this.#application, this.#reopenMark, os.userInfo().username]
+  private async startSwap() {
+    const values = [String(this.pid), this.ready, this.application, this.reopenMark, os.userInfo().username]
     const args = ['-c', SWAP, 'swap', ...values]
-    if (await mayReplace(this.#application)) {
+    if (await mayReplace(this.application)) {
       const script = startProgram('/bin/sh', args, { detached: true, stdio: 'ignore' })
       script.unref()
       return void (await once(script, 'spawn'))

@@ -64,16 +64,16 @@ export function callsOf<Options extends DialogOptions>(dialog: CallableDialog<Op
 export class CallableDialog<Options extends DialogOptions = DialogOptions> {
   readonly visible = ref(false)
   readonly options: ShallowRef<Options>
-  readonly #view: Component
-  readonly #defaults: Options
-  #isMounted = false
+  private readonly view: Component
+  private readonly defaults: Options
+  private isMounted = false
   /** Tells the caller what the user chose. Undefined while no question is open. */
-  #listener: Answer | undefined
+  private listener: Answer | undefined
 
   /** The view gets the dialog as its property `dialog`. */
   constructor(view: Component, defaults: Options) {
-    this.#view = view
-    this.#defaults = defaults
+    this.view = view
+    this.defaults = defaults
     this.options = shallowRef(defaults)
   }
 
@@ -84,7 +84,7 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
   open(wanted: Partial<Options> | string, answer?: Answer): Promise<'confirm'> {
     const given = typeof wanted === 'string' ? { message: wanted } : wanted
     const present = Object.entries(given).filter(([, value]) => value !== undefined)
-    const options: Options = { ...this.#defaults, ...Object.fromEntries(present) }
+    const options: Options = { ...this.defaults, ...Object.fromEntries(present) }
     const { promise, resolve, reject } = Promise.withResolvers<'confirm'>()
     // Callers with a callback don't look at the promise.
     promise.catch(() => {})
@@ -93,46 +93,46 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
       if (outcome === 'confirm') resolve(outcome)
       else reject(outcome)
     }
-    this.#mount()
-    const earlier = this.#listener
-    this.#hide()
+    this.mount()
+    const earlier = this.listener
+    this.hide()
     this.options.value = options
     const listener = options.callback ?? settle
-    this.#listener = listener
-    void nextTick(() => (this.visible.value = this.#listener === listener))
+    this.listener = listener
+    void nextTick(() => (this.visible.value = this.listener === listener))
     earlier?.('close')
     return promise
   }
 
-  #mount() {
-    if (this.#isMounted) return
-    this.#isMounted = true
-    createApp(this.#view, { dialog: this }).mount(document.createElement('div'))
+  private mount() {
+    if (this.isMounted) return
+    this.isMounted = true
+    createApp(this.view, { dialog: this }).mount(document.createElement('div'))
   }
 
   confirm() {
-    if (this.options.value.closeAfterConfirm) this.#leave('confirm')
-    else this.#listener?.('confirm')
+    if (this.options.value.closeAfterConfirm) this.leave('confirm')
+    else this.listener?.('confirm')
   }
 
   cancel() {
-    this.#leave('cancel')
+    this.leave('cancel')
   }
 
   /** The close icon, or the program itself. */
   close() {
-    this.#leave('close')
+    this.leave('close')
   }
 
-  #leave(outcome: Outcome) {
-    const listener = this.#listener
-    this.#hide()
+  private leave(outcome: Outcome) {
+    const listener = this.listener
+    this.hide()
     listener?.(outcome)
   }
 
-  #hide() {
+  private hide() {
     this.visible.value = false
-    this.#listener = undefined
+    this.listener = undefined
   }
 
   /** The device has gone: closes the dialog that was opened for it. */
