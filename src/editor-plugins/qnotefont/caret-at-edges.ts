@@ -12,7 +12,7 @@ import {
   previousElementSibling,
   SYMBOL,
 } from '../shared/dom'
-import { listen } from '../shared/events'
+import { later, listen } from '../shared/events'
 import { after, before, type Point } from '../shared/points'
 import { isInRightToLeftLine } from '../shared/text-direction'
 import {
@@ -37,11 +37,17 @@ const UNIT = `${MARKER}, ${SYMBOL}`
 
 export function keepCaretInText(editor: Editor) {
   editor.on('NodeChange', () => void (editor.composing || normaliseCaret(editor)))
-  // At the edge of a body the engine would take the caret out of it, and put its own beside the marker.
+  let isUpOrDown = false
+  editor.on('keydown', ({ key }) => {
+    isUpOrDown = key === 'ArrowUp' || key === 'ArrowDown'
+    if (isUpOrDown) later(editor, 0, () => (isUpOrDown = false))
+  })
+  // At the edge of a body the engine would take the caret out of it, and put its own beside the marker. With Up and Down
+  // it would jump from the middle of a line to the next marker or symbol, where the browser finds the nearest letter.
   editor.on('ShowCaret', (event) => {
     const unit = event.target as Node
     const beside = matches(unit, UNIT) ? neighbour((event.before ? before : after)(unit), !event.before) : null
-    if (matches(beside, BODY)) event.preventDefault()
+    if (matches(beside, BODY) || (beside && isUpOrDown)) event.preventDefault()
   })
   editor.on('keydown', (event) => {
     const isPlain = !(event.shiftKey || event.ctrlKey || event.metaKey || event.altKey || event.isComposing)

@@ -42,8 +42,7 @@ const OWN_RULES = [
   /^decorated ArrowLeft in \^one/,
   // A symbol counts as a character, which Left selects and Backspace deletes.
   /^symbol .*(Left|Backspace) in .*\^(one|three)/,
-  /^symbol Control\+(ArrowRight|Delete) in .*four\^/,
-  /^symbol Shift\+ArrowUp in .*\^three/,
+  /^symbol Control\+ArrowRight in .*four\^/,
   // These lines are indented, and the title isn't.
   /^(decorated|symbol|list|to-do) ArrowUp in \^one/,
 ]
@@ -88,4 +87,10 @@ test.each(Object.keys(KINDS))('%s lines', async (kind) => {
     if (found !== expected) differences.push(`${name}: ${found}, not ${expected}`)
   }
   expect(differences).toEqual([])
+})
+
+test.each(['decorated', 'symbol'])('Down stays in its column in a line with a %s word', async (kind) => {
+  await load(`<p>alp^ha</p>${KINDS[kind]!(['beta']).replace('<p>', '<p>alpha ')}`)
+  await pressAndType('ArrowDown')
+  expect(shown(linesOf(await savedNote()))).toBe('T | alpha | alp!ha beta')
 })
