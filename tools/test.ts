@@ -6,6 +6,7 @@ import { installWhereAllowed } from './system-packages.ts'
 const STEPS: [name: string, command: string, ...args: string[]][] = [
   ['Types', 'node', 'tools/types.ts'],
   ['Lint', 'oxlint', '--deny-warnings'],
+  ['Unused code', 'knip'],
   ['Formatting', 'prettier', '--check', '--log-level=warn', '.'],
   ['Build', 'node', 'tools/build.ts', '--web', '--gallery'],
   ['Tests', 'vitest', 'run', '--reporter=dot', ...process.argv.slice(2)],

@@ -20,6 +20,7 @@ export interface EventPair {
 }
 
 export function sendTask(_event: AnalyticsEvent) {}
+/** @public */
 export function syncSendTask(_event: AnalyticsEvent) {}
 
 export function traceTask(_event: AnalyticsEvent) {
@@ -28,7 +29,9 @@ export function traceTask(_event: AnalyticsEvent) {
 
 const chosen = ({ pc, params }: EventPair): AnalyticsEvent => ({ eventId: pc, params })
 
+/** @public */
 export const send = (pair: EventPair) => sendTask(chosen(pair))
+/** @public */
 export const trace = (pair: EventPair) => traceTask(chosen(pair))
 export { isWeb }
 

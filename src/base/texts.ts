@@ -67,7 +67,7 @@ export function getDefaultLanguage(): string {
   return Storage.getItem('currentLanguage') || getLocale()
 }
 
-/** The language of the system, English when there are no texts in it. */
+/** The language of the system, English when there are no texts in it. @public */
 export function getLocale(): string {
   // In the desktop's browser all formatters report one locale, and the first date formatter takes 20 ms to make.
   const formatter = isWeb ? new Intl.DateTimeFormat() : new Intl.PluralRules()

@@ -12,7 +12,11 @@ import { webCalendarApi } from './web/web-calendar-api'
 
 export const calendarApi = { ...reads, ...writes, ...noteEvents, getRestInfo, getZoneList }
 
-/** For a page there is nothing to settle: the cache expands the rules itself. `calendarDao` has the real operation. */
+/**
+ * For a page there is nothing to settle: the cache expands the rules itself. `calendarDao` has the real operation.
+ * @public
+ */
 export async function handleEventSyncedItems() {}
 
+/** @public */
 export const api = isWeb ? webCalendarApi : calendarApi

@@ -20,6 +20,7 @@ const WHOLE_DAY_HEADER_PX = 54
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
 
+/** @public */
 export function getliquidHeight(hours: number | string): number {
   const height = document.querySelector<HTMLElement>(VIEW_SELECTORS.timeGrid)?.offsetHeight ?? 0
   return height - (Number(hours) === DAY_HOURS ? WHOLE_DAY_HEADER_PX : HEADER_PX)
@@ -37,7 +38,10 @@ export function setResizeFun(hours: number | string = 12) {
   setHeights(all(VIEW_SELECTORS.labelFrame), rowHeight, Math.min(extra, DAY_HOURS))
 }
 
-/** Sizes every second cell. The extra pixels go to the first quarter of every hour first, so that hours stay alike. */
+/**
+ * Sizes every second cell. The extra pixels go to the first quarter of every hour first, so that hours stay alike.
+ * @public
+ */
 export function setListReorder(cells: HTMLElement[], rowHeight: number, extra: number, positions: 'odd' | 'even') {
   const series = cells.filter((_, at) => at % 2 === (positions === 'odd' ? 1 : 0))
   const byQuarter = [0, 1, 2, 3].flatMap((quarter) => series.filter((_, at) => at % QUARTERS === quarter))
@@ -48,6 +52,7 @@ function setHeights(elements: HTMLElement[], height: number, higherCount: number
   for (const [at, { style }] of elements.entries()) style.height = `${at < higherCount ? height + 1 : height}px`
 }
 
+/** @public */
 export const closeEventListDialog = () => all(VIEW_SELECTORS.popoverClose)[0]?.click()
 
 export const isWeatherShow = () => localStorage.getItem(WEATHER_HINT_KEY) !== WEATHER_HINT_SHOWN

@@ -78,7 +78,7 @@ export class ApiBase {
     }
   }
 
-  /** Adds members to this instance. */
+  /** Adds members to this instance. @public */
   extends(members: object) {
     Object.assign(this, members)
   }

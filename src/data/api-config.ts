@@ -22,5 +22,5 @@ export class ApiConfig extends ServerConfig {
   }
 }
 
-/** The program's section of the switch file. Undefined in the web build. */
+/** The program's section of the switch file. Undefined in the web build. @public */
 export const readIniConfig = (): Record<string, string> | undefined => lookUp('data/switchSection')

@@ -103,10 +103,12 @@ export class ApiHttpClient {
     return this.send({ url: `${url}?${Date.now()}`, method: 'get', params }, showLoading)
   }
 
+  /** @public */
   save<T>(data: unknown, url = 'save'): Promise<T> {
     return this.post(url, data)
   }
 
+  /** @public */
   delete<T>(url: string, data?: unknown, showLoading = true): Promise<T> {
     return this.send({ url, method: 'delete', data }, showLoading)
   }

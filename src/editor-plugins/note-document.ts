@@ -24,7 +24,7 @@ export function loadNote(editor: Editor, xml: string) {
   editor.setDirty(false)
 }
 
-export const noteTitle = (editor: Editor) => titleHeading(editor)?.textContent.replaceAll(FILLER, '') ?? ''
+const noteTitle = (editor: Editor) => titleHeading(editor)?.textContent.replaceAll(FILLER, '') ?? ''
 
 /** The note as it is stored. The editor's content has neither title nor configuration: they are written here. */
 export function readNote(editor: Editor, content = editor.getContent()): string {

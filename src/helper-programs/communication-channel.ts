@@ -47,10 +47,12 @@ export class ExternalAppCommunicationChannel {
     return this.emitter.on(eventOf(appHashId, type), listener)
   }
 
+  /** @public */
   once<T extends APPIPCMsgType>(appHashId: string, type: T, listener: Listener<T>): () => void {
     return this.emitter.once(eventOf(appHashId, type), listener)
   }
 
+  /** @public */
   off<T extends APPIPCMsgType>(appHashId: string, type: T, listener: Listener<T>) {
     this.emitter.off(eventOf(appHashId, type), listener)
   }

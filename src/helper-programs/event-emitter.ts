@@ -30,6 +30,7 @@ export class AppEventEmitter {
     else this.listeners.delete(name)
   }
 
+  /** @public */
   removeAllListeners(name: string) {
     this.listeners.delete(name)
   }

@@ -74,7 +74,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     return this.connectionStatusRef.value
   }
 
-  /** Emits on every write, even when the status is unchanged. */
+  /** Emits on every write, even when the status is unchanged. @public */
   set connectionStatus(status: ConnectionStatus) {
     this.connectionStatusRef.value = status
     this.emit(STATUS_EVENTS[status])
@@ -84,6 +84,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     return this.processAliveRef.value
   }
 
+  /** @public */
   set processAlive(isAlive: boolean) {
     this.processAliveRef.value = isAlive
     this.emit(APPPublicEvent.APP_PROCESS_ALIVE, isAlive)
@@ -93,6 +94,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     return this.runningStatusRef.value
   }
 
+  /** @public */
   set runningStatus(status: APPRunningStatus) {
     this.runningStatusRef.value = status
   }
@@ -117,6 +119,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     for (const stop of this.subscriptions.splice(0)) stop()
   }
 
+  /** @public */
   clearStatus() {
     this.connectionStatus = ConnectionStatus.DISCONNECTED
   }

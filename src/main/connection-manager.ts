@@ -10,10 +10,14 @@ export class ConnectionManager {
   private static readonly instance = new ConnectionManager()
   static getInstance = () => ConnectionManager.instance
 
+  /** @public */
   getHistoryPhoneManager = () => HistoryPhoneManager.getInstance()
+  /** @public */
   getPathUtil = () => PathUtil
+  /** @public */
   getToastManager = () => ToastManager.getInstance()
   getHttpServer = () => httpServer
+  /** @public */
   getWindowsServiceManager = () => WinServicesManager.getInstance()
   getMirrorProcessManager = () => MirroProcessManager.getInstance()
 }

@@ -16,6 +16,7 @@ interface TrayTexts {
   open_main_win: string
 }
 
+/** @public */
 export const TRAY_TRANSLATE_FIELD_MAP: Record<string, TrayTexts> = {
   in_ID: { quit_app: 'Tutup aplikasi', app_name: 'Tolvane', open_main_win: 'Buka jendela utama' },
   en_US: { quit_app: 'Close app', app_name: 'Tolvane', open_main_win: 'Open main window' },

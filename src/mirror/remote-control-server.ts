@@ -38,6 +38,7 @@ export class RemoteControlServer extends SharedServer {
     setTimeout(() => eventBus.emit(EVENT_BUS_ENUM.EVOKE_LOGIN))
   }
 
+  /** @public */
   async isExist(): Promise<boolean> {
     if (isWeb) return false
     return invoke('winServices/checkProcessStatus', 'rorevidovuv.exe').catch((error) => this.takeAsNo(error))

@@ -13,8 +13,10 @@ const pseudo = { updateTime: 0, createTime: 0, iconColor: 'yellow', parentGuid: 
 const allNotes = { ...pseudo, guid: ALL_NOTES, name: '全部笔记', isFunctionNote: true }
 
 export const allNoteData: NoteBook = { ...allNotes, parentGuid: 'null', nameNew: '' }
+/** @public */
 export const encryptNoteData: NoteBook = { ...pseudo, guid: ENCRYPTED_NOTES, name: '加密笔记', isFunctionNote: true }
 
+/** @public */
 export const functionNotesData: { noteBooks: NoteBook[] } = {
   noteBooks: [
     { ...allNotes, updateTime: 1, createTime: 1, defaultNoteBook: 1 },
@@ -29,6 +31,7 @@ export const TODOS_ROUTE = 'note_todos'
 export const DOCS_ROUTE = 'note_docs'
 
 export const DEFAULT_NOTE_PREFIX = 'defaultnote'
+/** @public */
 export const getDefaultNoteGuid = () => DEFAULT_NOTE_PREFIX + useCommonStore().userInfo.openId
 
 export const NOTE_PROPS = {

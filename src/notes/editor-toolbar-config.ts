@@ -9,6 +9,7 @@ export enum Tags {
   Font = 'qnote-font',
 }
 
+/** @public */
 export const TAGS_NAME_MAP = {
   [Tags.Divider]: 'Divider',
   [Tags.Layout]: 'Layout',
@@ -16,6 +17,7 @@ export const TAGS_NAME_MAP = {
   [Tags.Font]: 'Font',
 } as const
 
+/** @public */
 export const ICON_PREFIX = 'editor-cubic-'
 
 /** The attribute that holds a block's style type. */
@@ -205,6 +207,7 @@ export const UNDOS_TOOLS = [
   tool('BtnUndos', 'Redo', 'editor-redo', 'redo'),
 ]
 export const CONFIG_TOOLS = [tool('BtnRemind', 'Remind'), tool('BtnPageConfig', 'PageConfig'), MORE]
+/** @public */
 export const INSERT_CONFIG_TOOLS = [LAYOUT]
 
 /** The reduced sets for handwriting notes. */
@@ -229,10 +232,10 @@ export const ACTION_MENU_MAP = {
   graffiti: { action: 'TAKE_GRAFFITI', label: '涂鸦' },
 } as const satisfies Record<string, { action: keyof typeof WS_ACTION; label: string }>
 
-/** The names under which a running call of the phone's app is kept. */
+/** The names under which a running call of the phone's app is kept. @public */
 export const STORAGE_KEY_MAP = { IS_CALLING_APP: 'isCallingApp', CUR_CALLING_TYPE: 'curCallingType' } as const
 
-/** The dialogs that stop content from the phone from being inserted. */
+/** The dialogs that stop content from the phone from being inserted. @public */
 export const ABORT_CONDITION_DIA_MAP = {
   CANNT_INSERT_IMAGE: 1,
   IS_SAVE_AND_INSERT: 2,

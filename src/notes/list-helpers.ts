@@ -8,6 +8,7 @@ export function orderBySpecifyProp<T>(list: T[], field: NumericField<T>, directi
   return list.sort((a, b) => sign * (Number(a[field]) - Number(b[field])))
 }
 
+/** @public */
 export const orderBySpecifyPropNoteBook = orderBySpecifyProp
 
 /** By the later of pinning and last change, newest first. */

@@ -24,6 +24,7 @@ export function formatMonthDateForConflictTime(milliseconds: number | string): s
   return time.format(`${time.isSame(dayjs(), 'day') ? '今天' : dayFormat(time)} HH:mm`)
 }
 
+/** @public */
 export const createFormatedTime = () => dayjs().format('YYYY-MM-DD HH:mm:ss')
 
 const PICTOGRAPHS = String.raw`[\u{1F300}-\u{1F64F}\u{1F680}-\u{1F6FF}\u{1F900}-\u{1F9FF}]`

@@ -11,12 +11,15 @@ export function generateFileName(prefix: string, guid: string, sourceName = ''):
   return `${prefix}_${time}_guid(${guid}).${sourceName.split('.').at(-1)}`
 }
 
+/** @public */
 export const generateUuid = (): string => randomUuid()
 
+/** @public */
 export const ensureToString = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
+/** @public */
 export const ensureToParsed = (value: unknown): unknown => (typeof value === 'string' ? JSON.parse(value) : value)
 
-/** A plain copy of a reactive value. */
+/** A plain copy of a reactive value. @public */
 export const deactive = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
 /** What isn't JSON gives the fallback, or without one the string itself. */
@@ -32,6 +35,7 @@ export function safeJsonParse(
   }
 }
 
+/** @public */
 export const str2ArrayBuffer = (text: string) => new TextEncoder().encode(text)
 
 /** A web address with its markup escaped; "" for anything else. */
@@ -40,10 +44,12 @@ export function xssFilter(text: string): string {
   return /^https?:\/\/\S[^\s.]*\.\S+$/.test(filtered) ? filtered : ''
 }
 
+/** @public */
 export function fileDownload(url: string, fileName: string) {
   if (url) adownload(url, fileName)
 }
 
+/** @public */
 export function getBrowserType(): string {
   const agent = navigator.userAgent.toLowerCase()
   if (agent.includes('msie')) return 'ie'

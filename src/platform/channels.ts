@@ -78,6 +78,7 @@ export function once<C extends keyof ToPage>(channel: C, listener: Listener<ToPa
   return stop
 }
 
+/** @public */
 export function removeAllListeners(channel: keyof ToPage) {
   listeners.get(channel)?.clear()
 }

@@ -51,7 +51,7 @@ export const DEFAULT_DEVICE = {
 
 export type BackupRecord = typeof DEFAULT_DEVICE
 
-/** As "2024/05/01 09:30", in local time. */
+/** As "2024/05/01 09:30", in local time. @public */
 export function dateFormatter(time: number): string {
   const date = new Date(time)
   const [month, day, hour, minute] = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes()].map(

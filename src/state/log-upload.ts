@@ -55,6 +55,7 @@ export function reUploadLog() {
   }
 }
 
+/** @public */
 export function removeLogZip(timeStamp: string, errCode: number) {
   send(LOG_MESSAGE_ENUM.REMOVE_LOG_FILES, timeStamp, errCode)
 }

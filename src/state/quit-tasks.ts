@@ -65,6 +65,7 @@ export class Task {
     return true
   }
 
+  /** @public */
   isCompleted() {
     return this.completed
   }
@@ -74,6 +75,7 @@ export class Task {
   }
 }
 
+/** @public */
 export class QuitTaskManager {
   /** Oldest first. */
   eventQueue: Task[] = []

@@ -62,6 +62,7 @@ export class AlbumLibrary {
     return metaId
   }
 
+  /** @public */
   recycle(metaId: string) {
     Object.assign(this.metas.get(metaId) ?? {}, { status: RECYCLED, version: ++this.version })
   }
@@ -73,6 +74,7 @@ export class AlbumLibrary {
     return folderId
   }
 
+  /** @public */
   removeFolder(folderId: string) {
     Object.assign(this.folders.get(folderId) ?? {}, { status: FOLDER_REMOVED, version: ++this.version })
   }

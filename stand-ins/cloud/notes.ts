@@ -14,7 +14,7 @@ import { noteRoutes } from './note-gateway.ts'
 import { NoteRecords } from './note-records.ts'
 import { RawAnswer, Refusal, type CloudService } from './service.ts'
 
-export const CONFLICT = 50_200
+const CONFLICT = 50_200
 const NO_SUCH_NOTE = 50_100
 const WRONG_PASSWORD = 50_400
 

@@ -7,7 +7,7 @@ import type { Commands } from '../control-route.ts'
 import { Refusal, type CloudService, type Routes } from './service.ts'
 import { findRunningPhones, type FoundPhone } from '../connect-service/phones-in-reach.ts'
 
-export const LAPSED = 10_003
+const LAPSED = 10_003
 export const TOO_MANY_REFRESHES = 10_005
 
 export class QrGateway implements CloudService {

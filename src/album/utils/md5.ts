@@ -13,6 +13,7 @@ const MIB = 1024 * 1024
 /** Hashing a file counts as half of importing it. */
 const HASH_SHARE = 0.5
 
+/** @public */
 export class ChunkedMd5 {
   aborted = false
   progress = 0

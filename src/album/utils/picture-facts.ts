@@ -23,7 +23,7 @@ export type PictureFacts = ExifTags & { longitude: number; latitude: number }
 
 const ROTATIONS: Record<number, number> = { 6: 90, 3: 180, 8: 270 }
 
-/** Empty for a picture without EXIF data. Rejects when the file can't be read. */
+/** Empty for a picture without EXIF data. Rejects when the file can't be read. @public */
 export async function getFileExifInfo(picture: Blob | HTMLImageElement): Promise<ExifTags> {
   const bytes = await (picture instanceof Blob ? picture : await fetch(picture.src)).arrayBuffer()
   const tags = await readTags(bytes)
@@ -41,6 +41,7 @@ async function readTags(bytes: ArrayBuffer): Promise<ExifTags> {
   return { ...(ExifImageWidth && { ImageWidth: ExifImageWidth, ImageHeight: ExifImageHeight }), ...others }
 }
 
+/** @public */
 export function getLongitudeAndLatitudeByExifInfo(tags: ExifTags) {
   const longitude = degrees(tags.GPSLongitude, tags.GPSLongitudeRef === 'W')
   const latitude = degrees(tags.GPSLatitude, tags.GPSLatitudeRef === 'S')
@@ -55,7 +56,7 @@ function degrees(parts: number[] | undefined, isNegative: boolean): number {
 /** Mirrored pictures count as not rotated. */
 export const getRotationForOrientationValue = (orientation = 1) => ROTATIONS[orientation] ?? 0
 
-/** Zeros for a picture that the browser can't decode. */
+/** Zeros for a picture that the browser can't decode. @public */
 export function getIamgeWidthAndHeight(file: Blob) {
   return withImage(file, sizeOf).catch((error) => {
     log(error instanceof LoadError ? 'image load error.' : `getIamgeWidthAndHeight error: ${error}`, 'error')

@@ -28,7 +28,7 @@ const LONGEST_NAME = 120
 /** What the cloud is told of a file whose size is unknown. */
 const FALLBACK_SIZE = { width: 1080, height: 720 }
 
-/** Rejects when the file has gone since it was picked. */
+/** Rejects when the file has gone since it was picked. @public */
 export async function isFileExistsForWeb(file: Blob): Promise<void> {
   try {
     await file.slice(0, 1).arrayBuffer()
@@ -37,7 +37,7 @@ export async function isFileExistsForWeb(file: Blob): Promise<void> {
   }
 }
 
-/** Empty when the import was cancelled meanwhile. */
+/** Empty when the import was cancelled meanwhile. @public */
 export async function getPreUploadParams(
   file: File,
   options?: ImportOptions,
@@ -56,6 +56,7 @@ export async function getPreUploadParams(
   return buildRecord(file, { type, md5, path: (await files.pathOf(file)) || undefined }, facts)
 }
 
+/** @public */
 export async function getMacPreUploadParams(file: LocalFile, options?: ImportOptions): Promise<PreUploadRecord> {
   try {
     const md5 = await getLocalFileMd5(file, options)

@@ -49,16 +49,21 @@ async function thumbnailOf({ mediaType }: PreUploadRecord, file: MediaSource): P
   return mediaType === MediaType.VIDEO ? base64ToBlob(await video2Image(file), file.type) : new Blob()
 }
 
+/** @public */
 export async function thumbImageUpload(record: PreUploadRecord, reply: PreUploadReply, file: MediaSource) {
   const thumbnail = await thumbnailOf(record, file)
   await sendWhole(albumApi.apiThumbUpload, reply, thumbnail, await getFileMd5(thumbnail))
 }
 
+/** @public */
 export async function simpleFileUpload(record: PreUploadRecord, reply: PreUploadReply, file: MediaSource) {
   await sendWhole(albumApi.apiUpload, reply, await bytesOf(file), record.checkSum)
 }
 
-/** Returns the digests of the parts that were sent: all, unless the album's `stopUploadFlag` ended the upload early. */
+/**
+ * Returns the digests of the parts that were sent: all, unless the album's `stopUploadFlag` ended the upload early.
+ * @public
+ */
 export async function rangeFileUpload(
   _record: PreUploadRecord,
   reply: PreUploadReply,

@@ -12,7 +12,7 @@ const analyser = new VideoAnalyser(async () => {
   return create({ format: 'object', locateFile: () => analyserAddress })
 })
 
-/** As the browser's player sees it; zeros for a video that it can't play. */
+/** As the browser's player sees it; zeros for a video that it can't play. @public */
 export function getVideoInfo(source: string | Blob): Promise<VideoFacts> {
   if (typeof source !== 'string' && !(source instanceof Blob)) throw new Error('getVideoInfo error: param error.')
   return withVideo(source, 'loadedmetadata', ({ videoWidth, videoHeight, duration }, { type }) => {
@@ -29,7 +29,7 @@ const inLocalTime = (facts: Partial<VideoFacts>) => ({
   DateTimeOriginal: timeZoneFormat(facts.DateTimeOriginal),
 })
 
-/** As the file's own tags say; empty when they can't be read. */
+/** As the file's own tags say; empty when they can't be read. @public */
 export async function getVideoMetadata(file?: File): Promise<Partial<VideoFacts> | undefined> {
   if (!file) return undefined
   const read = async (length: number, offset: number) =>

@@ -11,6 +11,7 @@ import { DEFAULT_REMOTE_CONFIG, isConsentWithdrawn, Rule, state } from './state'
 import { request } from './transport/request'
 import { REQUEST_TIMEOUT, TIME_OUT, type Outcome } from './transport/requester'
 
+/** @public */
 export const CONFIG_CACHE_KEY = '@pulsa_config'
 /** In seconds. */
 const CONFIG_RETRY_DELAYS = [1, 3, 10]

@@ -117,7 +117,7 @@ export const PendingSortLangMap: Language[] = [
 
 export const LangMap: readonly Language[] = [...PendingSortLangMap, ...FixedTopLangMap]
 
-/** A locale id that begins with one of these is written from right to left. */
+/** A locale id that begins with one of these is written from right to left. @public */
 export const RTL_Lang_Set = ['ar', 'ur', 'fa', 'he', 'iw']
 
 export function isRtlLanguage(region: string): boolean {

@@ -38,5 +38,5 @@ export const PORTS = {
   helperStandIns: 19210 + offset,
 }
 
-/** Reserved for the program. Nothing listens on it. */
+/** Reserved for the program. Nothing listens on it. @public */
 export const DEFAULT_PORT = 10280

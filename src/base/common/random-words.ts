@@ -14,7 +14,7 @@ export const guid = () => randomUuid().replaceAll('-', '')
 
 const ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 
-/** `min` characters, or with the flag any number from `min` to `max`. */
+/** `min` characters, or with the flag any number from `min` to `max`. @public */
 export function randomWord(isRandomLength: boolean, min: number, max = 0): string {
   const length = isRandomLength ? Math.round(Math.random() * (max - min)) + min : min
   return Array.from({ length }, () => ALPHABET[Math.round(Math.random() * (ALPHABET.length - 1))]).join('')
@@ -27,4 +27,5 @@ export function hashCode(text: string): number {
   return hash
 }
 
+/** @public */
 export const gethashcode = () => hashCode(randomWord(false, 6) + Date.now())

@@ -38,7 +38,10 @@ function defaultReportSwitch(value: 0 | 1) {
   if (!Storage.has('reportGameSwitch')) Storage.setItem('reportGameSwitch', value)
 }
 
-/** Chooses the first start's language by a Windows language id, else by the system's locale. A chosen language stays. */
+/**
+ * Chooses the first start's language by a Windows language id, else by the system's locale. A chosen language stays.
+ * @public
+ */
 export function initLang(languageId?: string) {
   __log.info(`__initLang__: ${languageId}, true`)
   const currentLanguage = Storage.getItem('currentLanguage')

@@ -11,7 +11,7 @@ import { readIni } from './ini-file'
 const GEO_KEY = 'HKCU\\Control Panel\\International\\Geo'
 const UNKNOWN = 'CN'
 
-/** The country that the user set in Windows; its `value` is empty elsewhere and on any failure. */
+/** The country that the user set in Windows; its `value` is empty elsewhere and on any failure. @public */
 export async function getInternationalGeoName(): Promise<{ value: string }> {
   if (!isWindows()) return { value: '' }
   try {
@@ -25,7 +25,7 @@ export async function getInternationalGeoName(): Promise<{ value: string }> {
   }
 }
 
-/** The country that the mirroring program noted. Fails when its settings file can't be read. */
+/** The country that the mirroring program noted. Fails when its settings file can't be read. @public */
 export async function readIniConuntryCode(): Promise<string> {
   if (!isWindows()) return ''
   const ini = await readIni(join(appPaths.userData, 'log', 'mirrorscreen_log', 'cfg', 'Launcher.ini'))

@@ -21,6 +21,7 @@ export interface ListedCalendar extends CalendarRecord {
   colorValue: string
 }
 
+/** @public */
 export const calTitleFormat = (accountName: string | undefined) => TITLES.get(accountName) ?? ''
 
 /** Adds the three fields to the given records. The built-in calendars come first, then all others by name. */

@@ -18,7 +18,7 @@ export function colorFormat(color: number | string | null | undefined): string {
   return argb ? `#${(argb & 0xffffff).toString(16).padStart(6, '0')}` : ''
 }
 
-/** The same colour at 20 % opacity. */
+/** The same colour at 20 % opacity. @public */
 export function colorFormatFun(color: number | string | null | undefined): string {
   const opaque = colorFormat(color)
   return opaque && `${opaque}33`

@@ -34,6 +34,7 @@ export function timestampFormat(time: number | string | Date | null | undefined)
   return time ? new Date(time).setMilliseconds(0) : 0
 }
 
+/** @public */
 export const dateCompare = (a: number, b: number) => Math.sign(b - a)
 
 /** Whether the span lies wholly inside the range. */
@@ -43,7 +44,7 @@ export const isDatesBetween = (rangeStart: number, rangeEnd: number, start: numb
 /** The midnight that began today. */
 export const getNow = () => new Date().setHours(0, 0, 0, 0)
 
-/** Local midnight of the instant's UTC date: where an all-day event begins on this computer. */
+/** Local midnight of the instant's UTC date: where an all-day event begins on this computer. @public */
 export function getStartTime(time: number | Date): number {
   const date = new Date(time)
   return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime()

@@ -23,9 +23,10 @@ const FIRST_YEARS = new Map(
 /** By month, ordinal and weekday (7 is Sunday). */
 const WEEKDAY_FESTIVALS: Record<string, string> = { '5/2/7': '母亲节', '6/3/7': '父亲节', '11/4/4': '感恩节' }
 
+/** @public */
 export const isChinaHoliday = (festival: string) => STATUTORY_HOLIDAYS.has(festival)
 
-/** True while the festival didn't exist yet. */
+/** True while the festival didn't exist yet. @public */
 export const isHolidayStartDay = (year: number, festival: string) => year < (FIRST_YEARS.get(festival) ?? -Infinity)
 
 /** The label of one day. `weekday` runs from 1, Monday, to 7; `ordinal` counts that weekday within the month. */

@@ -33,7 +33,7 @@ export function remindersOf({ reminderList }: Pick<EventRecord, 'reminderList'>)
   return Array.isArray(list) ? (list as Reminder[]) : []
 }
 
-/** The time of day, in minutes after midnight, at which an all-day event reminds. */
+/** The time of day, in minutes after midnight, at which an all-day event reminds. @public */
 export function getReminderExcess(minutes: number): number {
   return minutes < 0 ? -minutes : (DAY_MINUTES - (minutes % DAY_MINUTES)) % DAY_MINUTES
 }

@@ -52,7 +52,7 @@ async function handleSyncDeleteMsg(db: CalendarDatabase, row: EventRow) {
   await deleteSyncedItem(db, row._id)
 }
 
-/** Settles one row; a run settles all of its rows with one statement. */
+/** Settles one row; a run settles all of its rows with one statement. @public */
 export const setItemSync = (db: CalendarDatabase, _id: number) =>
   db.update(EVENTSDBNAME, { _id, synced: Pending.NONE }, '_id')
 

@@ -38,6 +38,7 @@ export async function queryReportingTime() {
   return { success: true, data: report }
 }
 
+/** @public */
 export async function upDateReportingTime({ reportObj }: Pick<UsageReport, 'reportObj'>) {
   const reply = await callDao('updateReportingTime', { reportObj })
   if (!reply) throw new Error('The time of the usage report was not stored')

@@ -25,19 +25,23 @@ const EXACT_REMINDERS: Record<number, number> = { 5: 3, 15: 4, 30: 5, 60: 6 }
 /** By the days that the reminder comes early, rounded up. */
 const DAY_REMINDERS: Record<number, number> = { 1: 8, 2: 9, 3: 10, 7: 11 }
 
+/** @public */
 export function task([desktop, web]: CalendarEventIds, params?: Params) {
   const eventId = isWeb ? web : desktop
   if (eventId) sendTask({ eventId, params })
 }
 
+/** @public */
 export function pageType({ name }: { name?: unknown } = {}): number {
   return name ? VIEWS.indexOf(String(name)) + 1 || -1 : 0
 }
 
+/** @public */
 export function taskView(ids: CalendarEventIds, route: { name?: unknown }, params: Params = {}) {
   task(ids, Object.assign(params, { type: pageType(route) }))
 }
 
+/** @public */
 export function scheduleType(displayName?: string): number {
   if (isBaseDisplayName(displayName)) return rankOfName(displayName)
   return displayName === 'Notes' ? 6 : 7
@@ -68,7 +72,7 @@ export const endPartOf = ({ rule }: EventRecord) => rule?.split(';').find(isEndP
 const withoutEnd = ({ rule }: EventRecord) => (rule ?? '').split(';').filter((part) => !isEndPart(part))
 export const endCode = (endPart?: string) => (endPart?.includes('COUNT') ? 3 : endPart ? 2 : 1)
 
-/** The parameters of a created event. */
+/** The parameters of a created event. @public */
 export function taskFormat(event: FormEvent) {
   return {
     type: event.pageType,

@@ -27,7 +27,7 @@ const unsent = () => allCached().filter(({ synced }) => synced)
 
 if (isWeb) registerChanges({ hasUnsent: () => unsent().length > 0, upload: () => pushDataToCloud() })
 
-/** The marked records as items for the cloud, calendars first. */
+/** The marked records as items for the cloud, calendars first. @public */
 export function getParams(): Changes {
   const { calendars, events } = cachedLists
   const changes = changesOf()

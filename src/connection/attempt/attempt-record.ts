@@ -105,6 +105,7 @@ export class ConnectBuryingPoint {
 
   // These values are kept from one attempt to the next.
   setPcDeviceId = (id?: string) => void (this.computer.pcDeviceId = id ?? '')
+  /** @public */
   setPcType = (type?: string) => void (this.computer.pcType = type ?? '')
   setPcIp = (addresses: string[] = []) => void (this.computer.pcIp = JSON.stringify(addresses))
   setPcSsid = (ssid?: string) => void (this.computer.pcSsid = ssid ?? '')

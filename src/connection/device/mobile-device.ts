@@ -62,9 +62,9 @@ export class MobileDevice {
   private wasConnected = false
   /** The connection is being ended by a request of the user or the phone. */
   haveSentCloseFlag = false
-  /** The account has logged out: its devices go without a prompt of their own. */
+  /** The account has logged out: its devices go without a prompt of their own. @public */
   isLogoutDisconnect?: boolean
-  /** The attempt shows no dialogs. */
+  /** The attempt shows no dialogs. @public */
   isSilenceConnect = false
   /** Coordination is to be opened once the phone is ready for it. */
   isNeedAutoKMCS?: boolean
@@ -76,6 +76,7 @@ export class MobileDevice {
   fileManageAuthorityHandler?: (isGranted: boolean) => void
   fileManageSwitchHandler?: (answer: unknown) => void
 
+  /** @public */
   appInfo: AnnouncedApp[] = []
   readonly applicationInitData: ReturnType<typeof createApplicationInitData>
   lastBackupStatus?: number
@@ -167,6 +168,7 @@ export class MobileDevice {
     this.ws?.listeners.close.push(listener)
   }
 
+  /** @public */
   setConnectionOnErrorCB(listener: () => void) {
     this.ws?.listeners.error.push(listener)
   }

@@ -8,7 +8,7 @@ const entries: [channel: number, frequency: number][] = [
   ...CHANNELS_5GHZ.map((channel): [number, number] => [channel, 5000 + 5 * channel]),
 ]
 
-/** From "2412MHz" to 1, and back. */
+/** From "2412MHz" to 1, and back. @public */
 export const FrequencyChannelConfig: Readonly<Record<string | number, string | number>> = Object.fromEntries(
   entries.flatMap(([channel, frequency]) => [
     [`${frequency}MHz`, channel],

@@ -19,6 +19,7 @@ interface Registration {
 
 export class websocketMessageDispatch {
   readonly websocketMessageHandler: WebsocketMessageHandler
+  /** @public */
   readonly registry: WebsocketMsgHandlerRegistry
   /** In the order in which the kinds were registered: the first one that claims a frame gets it, and no other. */
   readonly messageEventTypeManager = new Map<MESSAGE_EVENT_TYPE, Registration>()

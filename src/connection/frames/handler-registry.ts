@@ -5,6 +5,7 @@ import type { IWebsocketMsgHandler } from './message-handler'
 import { NotifyWebsocketMessageHandler } from './notice-frames'
 
 export class WebsocketMsgHandlerRegistry {
+  /** @public */
   readonly groups: readonly IWebsocketMsgHandler[]
 
   constructor(dispatch: websocketMessageDispatch) {

@@ -36,6 +36,7 @@ export class IWebsocketMsgHandler {
     log(`not fond ${command} fun`)
   }
 
+  /** @public */
   sendMessage(text: string) {
     this.mobileDevice.sendMessage(text)
   }

@@ -82,6 +82,7 @@ export class DeviceManager {
     if (this.devices.length) this.addUpdateJob()
   }
 
+  /** @public */
   getWebContent = () => this.webContent
 
   report<C extends keyof ToPage>(channel: C, ...args: Args<ToPage[C]>) {

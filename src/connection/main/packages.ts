@@ -16,7 +16,7 @@ export async function startInstallPro({ adb }: DeviceManager, serial: string, ap
   await install(adb, serial, apk, await authorisationFor(adb, serial))
 }
 
-/** Installs the package that comes with the program. */
+/** Installs the package that comes with the program. @public */
 export async function startInstall(manager: DeviceManager, serial: string) {
   const { adb } = manager
   const authorisation = await authorisationFor(adb, serial)

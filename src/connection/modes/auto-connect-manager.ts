@@ -37,6 +37,7 @@ export class AutoConnectManager {
   private static readonly instance = new AutoConnectManager()
   static getInstance = () => AutoConnectManager.instance
 
+  /** @public */
   readonly startAutoConnectOnBoot = startAutoConnectOnBoot
   setStartAutoConnectOnBoot = setStartAutoConnectOnBoot
 

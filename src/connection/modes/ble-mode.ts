@@ -22,8 +22,11 @@ export class BLEmode {
   static getInstance = () => BLEmode.instance
 
   // These go to the connect service, too.
+  /** @public */
   stopNetworkShare = stopNetworkShare
+  /** @public */
   startOrStopPingIp = startOrStopPingIp
+  /** @public */
   reportNfcConnectResult = reportNfcConnectResult
 
   /** The service reports the devices that it finds through the local server. */

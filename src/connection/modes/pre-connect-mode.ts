@@ -49,7 +49,9 @@ export class PreConnectMode {
   private static readonly instance = new PreConnectMode()
   static getInstance = () => PreConnectMode.instance
 
+  /** @public */
   analysisPreConnectDeviceListFailResason = analysisPreConnectDeviceListFailResason
+  /** @public */
   analysisPreConnectDeviceFailResason = analysisPreConnectDeviceFailResason
 
   private lastPushed: PreConnectEntry[] | undefined

@@ -59,6 +59,7 @@ export class ScanToUSB {
     await mobileDevice.ended
   }
 
+  /** @public */
   currentScanConnctionStateSave(record: DeviceRecord): true {
     ConnectionStore.lastScanConnectionInfo(record)
     return true

@@ -60,7 +60,9 @@ export class UsbMode {
   static getInstance = () => UsbMode.instance
 
   hasScreenLocked = hasScreenLocked
+  /** @public */
   getBluetoothAddressByADB = getBluetoothAddressByADB
+  /** @public */
   isTheGivenIpTheSameWithADB = isTheGivenIpTheSameWithADB
 
   /** Whether the main window has the focus; undefined until it first gets or loses it. */
@@ -192,6 +194,7 @@ export class UsbMode {
     this.seen[DeviceType.PAD] = []
   }
 
+  /** @public */
   adbVersion() {
     send('deviceManager/adbVersion')
   }

@@ -72,6 +72,7 @@ export class LocalNetWorkMode {
 
   cancel_request = () => tellConnectService('cancelSSDPConnect')
 
+  /** @public */
   ParseRespondData(text: string): string {
     if (!text.includes('#')) log('ParseRespondData', `Http data format error:${text}`)
     return readFrame(text)

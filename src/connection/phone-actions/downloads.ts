@@ -39,7 +39,7 @@ async function downloadFile(params: { path: string; cmd: WS_ACTION }, address: s
   })
 }
 
-/** The named values of a header such as `attachment; filename="a.png"`. */
+/** The named values of a header such as `attachment; filename="a.png"`. @public */
 export function getKeyValue(header: unknown): Record<string, string> {
   const pairs = String(header ?? '')
     .split('; ')

@@ -1,7 +1,9 @@
 /** The signed-in account as phones are told of it. */
 import { ConnectionStore } from '../connection-store'
 
+/** @public */
 export const getLoginAccountOpenId = () => ConnectionStore.getUserInfo()?.openId || ''
+/** @public */
 export const isLoginedQuorAccount = () => getLoginAccountOpenId() !== ''
 
 /** The account's contact string. Phones know a long one by its first 11 characters, without the 8th. */

@@ -34,6 +34,7 @@ export const {
   AI_TALK_REC_URL,
 } = servers
 
+/** @public */
 export const CALENDAR_SCHEDULE_APPID = {
   TEST_APPID: '9b1e07c4a6d253f8e0b7c19a4d6f3e25',
   PRE_APPID: '9b1e07c4a6d253f8e0b7c19a4d6f3e25',

@@ -9,7 +9,7 @@ export interface RoomAddresses {
 
 let label: string | undefined
 
-/** Undefined for a room without services of its own. The room is read once, at the first call. */
+/** Undefined for a room without services of its own. The room is read once, at the first call. @public */
 export function getBaseUrl(): RoomAddresses | undefined {
   label ??= Storage.getItem('serverRoomLabel') || 'asia'
   return addressesOf(label)

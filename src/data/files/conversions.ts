@@ -20,13 +20,14 @@ export function base64ToFile(dataUrl: string, name: string, type?: string): File
 
 type ReaderEvent = ProgressEvent<FileReader>
 
+/** @public */
 export function loadFileReaderPromise(file: Blob, progress?: (event: ReaderEvent) => void): Promise<ReaderEvent> {
   return new Promise((onload, onerror) => {
     Object.assign(new FileReader(), { onload, onerror, onprogress: progress }).readAsArrayBuffer(file)
   })
 }
 
-/** False when the file can't be read. */
+/** False when the file can't be read. @public */
 export function fileToArrayBuffer(file: Blob, progress?: (event: ReaderEvent) => void): Promise<ArrayBuffer | false> {
   return loadFileReaderPromise(file, progress).then(
     ({ target }) => target!.result as ArrayBuffer,

@@ -44,7 +44,7 @@ export async function getFileInfoByIds(ids: string[]): Promise<FileRecord[]> {
   return (await call<FileRecord[]>('/file/getFileInfoByIds', 'file_getFileInfoById', ids)) ?? []
 }
 
-/** For each note resource or document, whether it has reached the cloud. */
+/** For each note resource or document, whether it has reached the cloud. @public */
 export async function isUploadCloud(type: 'note' | 'doc', guids: string[]): Promise<Record<string, boolean>> {
   return (await call<Record<string, boolean>>('/file/isUploadCloud', 'file_isUploadCloud', { type, guids })) ?? {}
 }

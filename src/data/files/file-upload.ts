@@ -24,16 +24,23 @@ const UNLIMITED = -1
 
 export class FileUpload extends ReportingQueue<UploadingFile> {
   readonly maxSizeLimit = 200 * 1024 * 1024
+  /** @public */
   readonly retryCnt = RETRY_COUNT
+  /** @public */
   readonly abortMetaIdsStr = ABORT_LIST_KEY
   readonly uploadQueue: UploadingFile[] = []
-  /** Bytes left in the cloud space, known once the service has refused a file for it. */
+  /** Bytes left in the cloud space, known once the service has refused a file for it. @public */
   remainSpace?: number
 
+  /** @public */
   readonly getFileCheckSum = getFileCheckSum
+  /** @public */
   readonly getFileMetaType = getFileMetaType
+  /** @public */
   readonly getThumbnailBase64 = getThumbnailBase64
+  /** @public */
   readonly addAbortMetaId = addAbortMetaId
+  /** @public */
   readonly removeAbortMetaId = removeAbortMetaId
 
   constructor({ files = [], ...callbacks }: { files?: Iterable<NoteFile> } & Callbacks<UploadingFile> = {}) {
@@ -70,6 +77,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
     this.onFinish(task)
   }
 
+  /** @public */
   retry(index: number) {
     const task = this.uploadQueue[index]
     if (!task) return

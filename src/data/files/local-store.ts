@@ -47,6 +47,7 @@ const isReadable = (file: Blob) =>
     .arrayBuffer()
     .then(Boolean, () => false)
 
+/** @public */
 export async function renameFile(path?: string, name?: string) {
   return !isWeb && renameStoredFile({ ...files, safeFileName, fixPCFilePath }, path, name)
 }

@@ -18,7 +18,7 @@ export class TempFile {
   readonly tempDirPath = isWeb ? '' : findFolder()
   private readonly copies = new Map<string, string>()
 
-  /** Resolves with the path of a fresh copy, or with the source itself when it can't be copied. */
+  /** Resolves with the path of a fresh copy, or with the source itself when it can't be copied. @public */
   async add(source: string, kind: 'url' | 'base64' = 'url'): Promise<string | undefined> {
     if (!this.tempDirPath) return undefined
     if (kind === 'base64') return source
@@ -35,11 +35,12 @@ export class TempFile {
     }
   }
 
+  /** @public */
   getPath(source: string): string | undefined {
     return isWeb ? source : this.copies.get(source)
   }
 
-  /** Empties the folder, which all instances share. */
+  /** Empties the folder, which all instances share. @public */
   async clear(): Promise<boolean> {
     if (!this.tempDirPath) return false
     try {

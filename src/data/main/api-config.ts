@@ -23,6 +23,7 @@ export class ApiConfig extends ServerConfig {
 /** Created at load time, before the country is looked up, so it uses the country of the last run. */
 const instance = new ApiConfig({ switchHost: readSwitchHost })
 
+/** @public */
 export default instance
 
 /** Lets windows ask for the environment. */
@@ -36,7 +37,7 @@ function readSwitchHost(): string {
   return readIniConfig().Host ?? ''
 }
 
-/** The program's section of the switch file; empty when the file is missing or unreadable. */
+/** The program's section of the switch file; empty when the file is missing or unreadable. @public */
 export function readIniConfig(): Record<string, string> {
   try {
     return parseIni(readFileSync(switchFile(), 'utf8')).Brolane ?? {}

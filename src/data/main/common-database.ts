@@ -23,6 +23,7 @@ const NO_ACCOUNT = 'v100000'
 const USER_COLUMNS =
   'Id INTEGER PRIMARY KEY AUTOINCREMENT, nickName TEXT, smallAvatar TEXT, userId TEXT, openId TEXT, token TEXT, phone TEXT'
 
+/** @public */
 export const CommonDataBaseSql = {
   getCreateUserSql: () => `create TABLE if not exists ${USER_TABLE_NAME} (${USER_COLUMNS})`,
   getSelectUserSql: () => `select * from ${USER_TABLE_NAME} where openId = ?`,

@@ -19,5 +19,5 @@ export enum BuriedPointDataBase {
 export const CALENDAR_DB = 'CalendarSync.db'
 export const ALBUM_DB = 'AlbumSync.db'
 export const Note_DB = 'VireZuza.db'
-/** Named only: nothing opens it. */
+/** Named only: nothing opens it. @public */
 export const osDb = 'OSSync.db'

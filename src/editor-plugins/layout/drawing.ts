@@ -24,7 +24,7 @@ export function flowWaterfall(container: HTMLElement) {
 }
 
 /** A rounded frame that is open at the top, with a tail at its bottom edge like a speech balloon. */
-export function borderFramePath(width: number, height: number): string {
+function borderFramePath(width: number, height: number): string {
   const [across, down] = [width - 120, height - 84]
   return (
     `M54 6c0 0 -24 0 -24 0c-24 0 -24 24 -24 24c0 0 0 ${down} 0 ${down}c0 24 24 24 24 24c0 0 ${across} 0 ${across} 0c0 0 24 24 24 24` +

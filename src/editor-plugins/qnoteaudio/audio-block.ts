@@ -10,7 +10,7 @@ export const RECORD = '#data-hidden-div'
 export const RECORDING_VIEW = '.status-recording'
 export const PLAYBACK_VIEW = '.status-readyplay'
 export const NAME_HEADING = 'h1.audio-ready__name'
-export const UNTITLED = '无标题录音'
+const UNTITLED = '无标题录音'
 
 const NAME_LIMIT = 10
 

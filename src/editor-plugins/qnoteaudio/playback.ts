@@ -8,7 +8,7 @@ import { closest, findInNote, getAttr } from '../shared/dom'
 import { escapeHtml } from '../shared/markup'
 import { BLOCK, PAUSE_BUTTON, PLAYBACK_VIEW, playbackView, RECORDING_VIEW, RESUME_BUTTON } from './audio-block'
 
-export const SLIDER = `${BLOCK} .progress input`
+const SLIDER = `${BLOCK} .progress input`
 const TOGGLE = '.audio-status-playing > [role="button"]'
 
 export const idOf = (node: Node) => getAttr(closest(node, BLOCK), 'data-plugin-id')

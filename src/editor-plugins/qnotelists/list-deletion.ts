@@ -18,6 +18,7 @@ function inOneStep(editor: Editor, change: () => void) {
   return true
 }
 
+/** @public */
 export function deleteAtListCaret(editor: Editor, isForward: boolean): boolean {
   const start = editor.selection.getStart(true)
   const range = snapRangeToText(editor.selection.getRng())
@@ -90,6 +91,7 @@ function leaveEmptyBlock(editor: Editor, start: Element, item: HTMLElement, isFo
   })
 }
 
+/** @public */
 export function deleteListSelection(editor: Editor): boolean {
   if (!closestInScope(editor, editor.selection.getStart(true), ITEM) && !selectedItemsOf(editor).length) return false
   return inOneStep(editor, () => {
@@ -98,6 +100,7 @@ export function deleteListSelection(editor: Editor): boolean {
   })
 }
 
+/** @public */
 export function joinListItems(editor: Editor, from: HTMLElement, to: HTMLElement) {
   const isVoid = (item: Element) => isEmpty(editor, item) && !item.querySelector(BOOKMARK)
   const onlyBlockOf = ({ childNodes: [only, other] }: Element) =>

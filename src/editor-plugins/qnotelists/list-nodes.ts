@@ -17,6 +17,7 @@ export function nearestListOf(editor: Editor, node: Node = editor.selection.getS
   return closestInScope(editor, node, LIST)
 }
 
+/** @public */
 export function outermostListOf(editor: Editor, node: Node): HTMLElement | null {
   const list = nearestListOf(editor, node)
   return list && (outermostListOf(editor, list.parentNode!) ?? list)

@@ -10,7 +10,7 @@ export interface MarkedRange {
   end?: Point
 }
 
-/** A text node moves with its content and needs no marker. */
+/** A text node moves with its content and needs no marker. @public */
 export function placeRangeMarkers(editor: Editor, range = editor.selection.getRng()): MarkedRange {
   function mark(container: Node, offset: number): Point {
     if (isText(container)) return [container, offset]
@@ -24,6 +24,7 @@ export function placeRangeMarkers(editor: Editor, range = editor.selection.getRn
   return { start: mark(startContainer, startOffset), end }
 }
 
+/** @public */
 export function restoreRangeMarkers(editor: Editor, { start, end }: MarkedRange): Range {
   function unmark([container, offset]: Point): Point {
     if (isText(container)) return [container, offset]

@@ -61,6 +61,7 @@ function hasRequestedStyle(list: HTMLElement, request: ListRequest): boolean {
   return requested ? Boolean(own) && requested.includes(own) : !own
 }
 
+/** @public */
 export function wrapBlocksInList(editor: Editor, kind: ListKind, request: ListRequest) {
   if (editor.selection.getNode().getAttribute('contenteditable') === 'false') return
   const scope = listScopeOf(editor, editor.selection.getStart(true))
@@ -128,6 +129,7 @@ function collectTextBlocks(editor: Editor, first: Node, last: Node): Element[] {
   return blocks
 }
 
+/** @public */
 export function applyListRequest(editor: Editor, list: HTMLElement, request: ListRequest) {
   editor.dom.setStyle(list, 'list-style-type', request['list-style-type'] ?? '')
   editor.dom.setAttribs(list, request['list-attributes'] ?? {})

@@ -29,6 +29,7 @@ export function rectOf(element: Element): DOMRect {
   return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom)
 }
 
+/** @public */
 export const closestTable = (element?: Element | null) => element?.closest('table')
 export const isSameTable = (a?: Element | null, b?: Element | null) => closestTable(a) === closestTable(b)
 

@@ -56,6 +56,7 @@ export function parentsOrSelf(editor: Editor, node: MaybeNode, selector: string)
   return matches(node, selector) ? [node as HTMLElement] : parentsUnlessSelf(editor, node, selector)
 }
 
+/** @public */
 export function parentsUnlessSelf(editor: Editor, node: MaybeNode, selector: string): HTMLElement[] {
   return !node || matches(node, selector) ? [] : editor.dom.getParents<HTMLElement>(node, selector)
 }

@@ -7,6 +7,7 @@ export const AUDIO_EXTENSIONS = [
   ...'mp3 flac ape wav m4a mid aac ogg opus qcq mmf gsm dff pmd smf'.split(' '),
   ...'xmf mp2 mp1 wma dsf mpga awb midi dsd amr vms sns svs cue vts'.split(' '),
 ]
+/** @public */
 export const DOCUMENT_EXTENSIONS = [
   ...'pdf docx doc dot wps dotx docm dotm rtf xls xlsx csv et ett'.split(' '),
   ...'xlt xltx xlsm ppt pptx pot potx pps ppsx dps dpt pptm potm ppsm'.split(' '),

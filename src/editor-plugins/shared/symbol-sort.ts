@@ -27,6 +27,7 @@ export function symbolCharacters(symbol: HTMLElement): string {
   return (CHARACTERS[symbol.dataset.symbolType ?? ''] ?? '#').replace('#', label || '#')
 }
 
+/** @public */
 export function sortSymbolType(editor: Editor, type: string) {
   const kind = LABEL_KINDS[type]
   if (!kind) return

@@ -167,9 +167,13 @@ export class WinServicesManager {
     return error
   }
 
+  /** @public */
   installService = (service: WindowsService) => this.run(service, 'installService')
+  /** @public */
   failureService = (service: WindowsService) => this.run(service, 'failureService')
+  /** @public */
   startService = (service: WindowsService) => this.run(service, 'startService')
+  /** @public */
   deleteService = (service: WindowsService) => this.change(service, 'deleteService')
   enableService = (service: WindowsService) => this.change(service, 'enableService')
 

@@ -59,7 +59,7 @@ export function sendToRelay() {
   relayMsgHandler.positionChange(KMCS.getOnlineDevices(KMCS.getData()))
 }
 
-/** The relay's report becomes the layout, and the devices' switches follow it. */
+/** The relay's report becomes the layout, and the devices' switches follow it. @public */
 export function receivePositionToPc(report: Layout) {
   if (!KMCS.pcDataValid(report)) return log('a report without the computer is dropped')
   const stored = KMCS.getData() ?? []

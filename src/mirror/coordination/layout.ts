@@ -17,6 +17,7 @@ export enum DeviceTypes {
   PAD = 256,
 }
 
+/** @public */
 export const PC_DEVICE_TYPE_TO_MOBILE_DEVICE_TYPE: Partial<Record<DeviceTypes, DeviceType>> = {
   [DeviceTypes.PHONE]: DeviceType.PHONE,
   [DeviceTypes.PAD]: DeviceType.PAD,

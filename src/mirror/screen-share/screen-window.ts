@@ -35,6 +35,7 @@ export function tabweb(): Obstacle | undefined {
   return undefined
 }
 
+/** @public */
 export const childWindowFocus = () => child?.focus()
 
 /** For the pages of the connection dialog: the screen window takes over, and the dialog closes. */
@@ -49,7 +50,7 @@ export function postMessageToChild(type: WindowMsgType, data?: object) {
   }
 }
 
-/** The store's reactive object can't be cloned into a message. */
+/** The store's reactive object can't be cloned into a message. @public */
 export const postUserInfoToChild = () =>
   post(WindowMsgType.WIN_USERINFO, JSON.parse(JSON.stringify(useCommonStore().userInfo)))
 

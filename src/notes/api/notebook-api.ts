@@ -6,7 +6,7 @@ import { ENCRYPTED, NOTE_SYNC_PROTOCOL_VERSION, SyncType, type NoteBook } from '
 import type { NoteBookStatus, NoteCounts } from '../common/records'
 import { askCloud, noteApiClient, plain } from './client'
 
-/** The notebook requests are local in the desktop build. */
+/** The notebook requests are local in the desktop build. @public */
 export const syncFlag = true
 
 export interface CloudCounts {

@@ -31,4 +31,5 @@ export const noteExport = (kind: string, guid: string, content: string) =>
     responseType: 'blob',
   })
 
+/** @public */
 export const getUserInfo = (): LoginRecord => storedLogin() ?? {}

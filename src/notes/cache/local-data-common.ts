@@ -44,6 +44,7 @@ export abstract class LocalDataCommon {
     return this.notes.find((note) => note.guid === guid)
   }
 
+  /** @public */
   mergeNoteBooksToLocalData(notebooks: NoteBook[]) {
     this.noteBooks = [...this.noteBooks, ...notebooks]
   }

@@ -4,7 +4,7 @@ import { byGuid } from '../list-helpers'
 import { localData } from './local-data'
 import { displayName } from './notebook-tree'
 
-/** Copies, root first, with the display name as `nameNew`. Empty for an unknown guid. */
+/** Copies, root first, with the display name as `nameNew`. Empty for an unknown guid. @public */
 export function getFullPathNode(guid: string, notebooks = localData.noteBooks): NoteBook[] {
   const known = byGuid(notebooks)
   const chain: NoteBook[] = []

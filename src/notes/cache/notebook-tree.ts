@@ -17,11 +17,12 @@ export function findRootNodes(notebooks: NoteBook[]): NoteBook[] {
   return notebooks.filter(({ parentGuid }) => !parentGuid || parentGuid === ROOT_ID || !known.has(String(parentGuid)))
 }
 
+/** @public */
 export const findRootParentIds = (notebooks: NoteBook[]): ParentId[] => [
   ...new Set(findRootNodes(notebooks).map(({ parentGuid }) => parentGuid)),
 ]
 
-/** The nodes are copies, and the `count` of each takes in its whole subtree. */
+/** The nodes are copies, and the `count` of each takes in its whole subtree. @public */
 export function buildTree(notebooks: NoteBook[], parentIds: ParentId[]): NoteBookNode[] {
   const byParent = Map.groupBy(notebooks, ({ parentGuid }) => parentGuid)
   const nodesUnder = (parentId: ParentId): NoteBookNode[] =>

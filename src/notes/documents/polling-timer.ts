@@ -49,6 +49,7 @@ export class PollingTimer {
     this.running = false
   }
 
+  /** @public */
   set_interval(interval: number) {
     this.start(undefined, interval)
   }

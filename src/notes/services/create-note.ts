@@ -59,6 +59,7 @@ export function createBlankNote(fields: Partial<Note> = {}): Note {
   return note
 }
 
+/** @public */
 export async function addNewNoteToLocalservice(note: Note) {
   const { guid, title, contentDigest, importantLevel, noteBookGuid, paperTexture, bgColor, pageMargins } = note
   const given = { guid, title, contentDigest, importantLevel, noteBookGuid, paperTexture, bgColor, pageMargins }
@@ -74,7 +75,7 @@ export async function addNewNoteToLocalservice(note: Note) {
   refreshLocalDataCountAndTree()
 }
 
-/** The blank note isn't marked for upload until the user has written something. */
+/** The blank note isn't marked for upload until the user has written something. @public */
 export async function createNoteIfEmpty(): Promise<true> {
   if (useNoteStore().noteList.length) return true
   createBlankNote({ dirty: 0 })

@@ -12,6 +12,7 @@ const SAVE_AFTER_UPLOAD_MS = 500
 /** The kind of call that only the editor's host can end. */
 const HOST_CALL = 'lt'
 
+/** @public */
 export function saveEditorRecordingAudio() {
   globalThis.$editor?.dispatch('endRecordingAudio')
 }

@@ -35,7 +35,7 @@ export function isNotEmptyNote(note: Partial<Note> = {}): boolean {
   return Boolean(hasText || hasReminder(note) || note.resources?.length || !isHere || !isReadable)
 }
 
-/** Resolves with the notes that stay. */
+/** Resolves with the notes that stay. @public */
 export async function removeUnTerminatedNotesService(notes: Note[]): Promise<Note[]> {
   const listedEmpty = guidsOf(notes.filter((note) => !isNotEmptyNote(note)))
   const empty = isWeb ? listedEmpty : await stillEmpty(listedEmpty)

@@ -44,7 +44,10 @@ export async function fetchNoteListForNoteBookService(
   return { notes, chunkLowTime }
 }
 
-/** Copies with the defaults filled in. They share their resources with the originals, which get their thumbnails. */
+/**
+ * Copies with the defaults filled in. They share their resources with the originals, which get their thumbnails.
+ * @public
+ */
 export async function formatNotesAsync(notes: Note[]): Promise<Note[]> {
   const copies = notes.map((note) => ({
     ...note,
@@ -56,7 +59,7 @@ export async function formatNotesAsync(notes: Note[]): Promise<Note[]> {
   return copies
 }
 
-/** A list of the one note, or an empty one. */
+/** A list of the one note, or an empty one. @public */
 export async function getSingeNoteService(guid: string): Promise<Note[]> {
   const notes = (await getSingeNoteServiceWithoutMerge(guid)).filter((note) => note.guid)
   localData.mergeNoteListToLocalData(notes)

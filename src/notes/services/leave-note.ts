@@ -50,11 +50,13 @@ export async function saveNoteTaskBeforeLeave(options: LeaveOptions = {}): Promi
   return true
 }
 
+/** @public */
 export function setNoteEditorLeaveFlag() {
   noteGlobalData.noteEditorLeaveFlag = true
   setTimeout(clearNoteEditorLeaveFlag, LEAVE_FLAG_MS)
 }
 
+/** @public */
 export function clearNoteEditorLeaveFlag() {
   noteGlobalData.noteEditorLeaveFlag = false
 }
@@ -81,6 +83,7 @@ export async function deleteResourcesWhenLeaveService() {
   }
 }
 
+/** @public */
 export function getDeleteResourceGuids(added: string[] = [], final?: Resource[], start?: Resource[]): string[] {
   const kept = new Set(guidsOf(final))
   return [...added, ...guidsOf(start)].filter((guid) => !kept.has(guid))

@@ -32,7 +32,10 @@ export async function deleteNoteService(guids: string[]) {
   changeList((list) => afterActionOn(guids, without(list, guids)))
 }
 
-/** The note after this one in its half of the list, else the one before, else the first; never one of `deleted`. */
+/**
+ * The note after this one in its half of the list, else the one before, else the first; never one of `deleted`.
+ * @public
+ */
 export function getNextDefaultNote(guid?: string, deleted: string[] = []): Note | undefined {
   const { stickyTopList, normalNoteList } = useNoteStore()
   const half = [stickyTopList, normalNoteList].find((list) => list.some((note) => note.guid === guid)) ?? []

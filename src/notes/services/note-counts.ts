@@ -34,7 +34,7 @@ export async function fetchCounts(): Promise<(notebooks: NoteBook[]) => NoteBook
   }
 }
 
-/** After a failure the old counts stay. */
+/** After a failure the old counts stay. @public */
 export async function fetchBookTreeCount(): Promise<NoteBook[] | undefined> {
   const withCounts = await fetchCounts().catch(logFailure)
   const notebooks = withCounts?.(localData.noteBooks)
@@ -42,6 +42,7 @@ export async function fetchBookTreeCount(): Promise<NoteBook[] | undefined> {
   return notebooks
 }
 
+/** @public */
 export async function fetchCountNoteByType() {
   const reply = await answered(noteBookApi.getCountNotesByType(hidesEncryptedNotes())).catch(logFailure)
   if (!reply) return

@@ -18,7 +18,7 @@ type Kind = Pick<Resource, 'mime' | 'category' | 'sort' | 'createTime'>
 /** -1 is how a reminder is taken off. */
 export const hasReminder = ({ alarmTime }: Partial<Note>) => Number.isFinite(alarmTime) && alarmTime !== -1
 
-/** The title that the first resource of a known kind gives, or "". */
+/** The title that the first resource of a known kind gives, or "". @public */
 export function getResourceName(resources: Kind[]): string {
   const titles = resources
     .toSorted((a, b) => (a.sort ?? 0) - (b.sort ?? 0) || (a.createTime ?? 0) - (b.createTime ?? 0))

@@ -10,6 +10,7 @@ const Decimal = DecimalBase.clone({ precision: 64 })
 const MAX_DECIMALS = 16
 const MAX_SORT = 1e20
 
+/** @public */
 export function depthTraverseNoteBook(
   visit: (node: NoteBookNode, siblings: NoteBookNode[]) => unknown,
   nodes = useNoteStore().noteBookTree,
@@ -29,7 +30,7 @@ export function breadthTraverseNoteBook(visit: (node: NoteBookNode) => unknown) 
   }
 }
 
-/** Gives the notebook and its siblings whole numbers again, in their present order. */
+/** Gives the notebook and its siblings whole numbers again, in their present order. @public */
 export async function resortNoteBook(guid: string): Promise<NoteBook[]> {
   let siblings: NoteBookNode[] = []
   depthTraverseNoteBook((node, list) => node.guid === guid && (siblings = list))

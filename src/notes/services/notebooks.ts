@@ -64,10 +64,11 @@ function applyNotebookChanges(changes: NoteBook[]) {
   if (changed.has(store.notebook.guid)) store.SET_NOTEBOOK(applied(store.notebook))
 }
 
+/** @public */
 export const findParentNoteBook = ({ parentGuid }: NoteBook) =>
   localData.noteBooks.find(({ guid }) => guid === parentGuid)
 
-/** The guids of all descendants, each before its children. */
+/** The guids of all descendants, each before its children. @public */
 export function findChidrenNoteBooks(guid: string): string[] {
   const node = flatten(forestOf(localData.noteBooks)).find((each) => each.guid === guid)
   return guidsOf(flatten(node?.children ?? []))

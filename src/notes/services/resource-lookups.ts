@@ -2,6 +2,7 @@
 import { useNoteStore } from '../store/note-store'
 
 export const getResourceMap = () => useNoteStore().resourceMap()
+/** @public */
 export const getResourceFileNameToGuidMap = () => useNoteStore().resourceFileNameToGuidMap()
 
 /** In bytes; undefined when the note has no list of resources. */

@@ -29,7 +29,7 @@ async function select(isSelected: (note: Note) => boolean) {
   chooseFirstSelectedNote(useNoteStore().noteList)
 }
 
-/** Makes the topmost note that is selected in the given list the active one. */
+/** Makes the topmost note that is selected in the given list the active one. @public */
 export function chooseFirstSelectedNote(list: Note[]) {
   const store = useNoteStore()
   const selected = new Map(list.filter((note) => note.isMultiSelectd).map((note) => [note.guid, note]))

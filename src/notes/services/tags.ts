@@ -24,7 +24,7 @@ function saveTags(noteGuid: string, fields: Partial<Note>) {
   if (note) void localData.updateNote(note, [])
 }
 
-/** Goes by the listed note's tags alone. */
+/** Goes by the listed note's tags alone. @public */
 export function updateTagToStoreTags(note: Pick<Note, 'guid'>, name: string): 'overlimit' | '' {
   const tags = listedTags(note.guid)
   if (tags.length >= MAX_TAGS) {

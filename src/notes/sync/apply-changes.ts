@@ -43,6 +43,7 @@ async function renewReminders(rows: RecordChanges) {
   await calendarBatchBind(live, 'note', 'create')
 }
 
+/** @public */
 export async function diffRemoteIncrementAndLocalData(rows: RecordChanges) {
   const store = useNoteStore()
   const changedPictures = replacedPictures(await formatResource(rows.resources ?? []))
@@ -108,6 +109,7 @@ function hideEncryptedNotes() {
   localData.notes = localData.notes.filter(({ encryptType }) => encryptType !== ENCRYPTED)
 }
 
+/** @public */
 export async function deleteSyncDataToLocalDataPC(gone?: GoneRecords) {
   if (!gone) return
   localData.filterNoteBooksToLocalData(guidsOf(gone.noteBooks))

@@ -21,6 +21,7 @@ export function loadedListTest(): (note: Note) => boolean {
   }
 }
 
+/** @public */
 export const checkNoteIsNeedToMergeLocal = (note: Note) => loadedListTest()(note)
 
 /** The changed notes that are live, and the cached notes of which only a resource has changed. */

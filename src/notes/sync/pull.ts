@@ -29,6 +29,7 @@ export async function getLastestSyncData(): Promise<void> {
   }
 }
 
+/** @public */
 export function deleteSyncDataToLocalData(gone?: GoneRecords) {
   if (gone) localData.dropRecords(gone)
 }

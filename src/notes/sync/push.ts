@@ -116,6 +116,7 @@ function unsentChanges() {
   return { parts, removeNoteInUpdateGuids }
 }
 
+/** @public */
 export const isDataEmpty = (set: ByKind<unknown>) => RECORD_KINDS.every((kind) => !set[kind].length)
 
 const uploadHead = () => ({ type: SyncType.Note, lastUpdateCount: getLastUpdateCount() })
@@ -160,7 +161,7 @@ function uploadForm({ content, originContent, inCloud: _before, unanswered: _sen
 const uploadedContent = ({ contentKey, content }: UploadedNote, { originContent }: Note) =>
   contentKey ? '' : (content ?? originContent)
 
-/** Resolves with false when it is unknown, too, what has become of the upload. */
+/** Resolves with false when it is unknown, too, what has become of the upload. @public */
 export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: string[] = []): Promise<boolean> {
   try {
     const reply = await answered(syncApi.combineSync(upload))
@@ -195,7 +196,7 @@ function rememberUnanswered({ createSync, updateSync }: CombinedUpload) {
   }
 }
 
-/** A record that was changed again while the request was under way takes its new number, but stays dirty. */
+/** A record that was changed again while the request was under way takes its new number, but stays dirty. @public */
 export function saveCombineDataToLocalData(upload: CombinedUpload, reply: UploadReply, dropGuids: string[] = []) {
   const { createSync, updateSync, deleteSync } = upload
   const sent = <K extends RecordKind>(kind: K) =>

@@ -92,7 +92,7 @@ export function calendarBatchBindInit() {
   })
 }
 
-/** From an event back to its note or to-do. */
+/** From an event back to its note or to-do. @public */
 export async function routerToNote(kind: Kind, guid: string) {
   if (!isWeb) eventBus.emit('go-to-route', { name: kind === 'note' ? NOTES_ROUTE : TODOS_ROUTE, params: { guid } })
 }

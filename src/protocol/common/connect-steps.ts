@@ -12,6 +12,7 @@ export const CONNECT_TYPE = {
   [CONNECT_MODE.WLAN]: 'N',
 } as const
 
+/** @public */
 export const TYPE_NAME = {
   [CONNECT_MODE.USB]: 'usb连接',
   [CONNECT_MODE.SCAN]: '扫码连接',

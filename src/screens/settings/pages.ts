@@ -19,6 +19,7 @@ const accountPage = (load: Load) =>
 
 const Sync = accountPage(() => import('./sync/Sync.vue'))
 
+/** @public */
 export const settingPages: Record<string, Component | undefined> = {
   Common: page(() => import('./general/Common.vue')),
   pcScreen: page(() => import('./mirroring/PcScreen.vue')),

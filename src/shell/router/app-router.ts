@@ -37,7 +37,7 @@ eventBus.on(
   (route) => (typeof route === 'string' || appRouter.hasRoute(route.name)) && appRouter.push(route),
 )
 
-/** The web build shows its screens only to somebody who is logged in; others are sent to the web site. */
+/** The web build shows its screens only to somebody who is logged in; others are sent to the web site. @public */
 export function routerMiddwareInit(router: Router) {
   if (!isWeb) return
   // The store isn't touched sooner: it reads `Storage` when it is made, and this runs before the page has set that up.

@@ -16,6 +16,7 @@ export const getHomeFunSort = () =>
     syncName: 'getHomeFunSort',
   })
 
+/** @public */
 export const saveHomeFunSort = (funSort: string[]) =>
   api.requestBranch({
     url: '/account/saveHomeFunSort',

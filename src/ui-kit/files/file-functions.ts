@@ -6,7 +6,7 @@ export interface FoundFile {
   fileName: string
 }
 
-/** Adds all files in the directory and below it to the list. */
+/** Adds all files in the directory and below it to the list. @public */
 export async function queryDir(directory: string, found: FoundFile[]) {
   for (const { path, name } of await files.walk(directory)) found.push({ filePath: path, fileName: name })
 }
@@ -17,6 +17,7 @@ export async function getDirFiles({ path, name }: { path: string; name: string }
   else found.push({ filePath: path, fileName: name })
 }
 
+/** @public */
 export const createFolder = files.makeFolder
 
 /** An existing target stays as it is, and a missing source is no error. */

@@ -5,7 +5,7 @@ import { isWeb } from '@/base/common/build'
 import { t } from '@/base/texts'
 import { on, send } from '@/platform/channels'
 
-/** The folder in which the program keeps its files, below the one that the user chose. */
+/** The folder in which the program keeps its files, below the one that the user chose. @public */
 export const publicPath = { assetsPath: 'tessfinscreen' }
 
 export const hasPathEndingSlash = (path: string) => /[/\\]$/.test(path)

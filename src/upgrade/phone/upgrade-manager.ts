@@ -33,6 +33,7 @@ export class UpgradeManager {
     showUpgradeDialog(show)
   }
 
+  /** @public */
   async UsbInstallApk(serial: string, path: string) {
     if (isWeb) return
     try {
@@ -43,7 +44,7 @@ export class UpgradeManager {
     }
   }
 
-  /** Never fails. */
+  /** Never fails. @public */
   async NetInstallApk(path: string, url: string) {
     if (isWeb) return
     await invoke('deviceManager/uploadSimpleFile', path, url).catch((error) =>

@@ -13,7 +13,7 @@ export type Requester = (address: string, method: string, data: string | Fields)
 
 export const failure = (reason: string): Outcome => ({ isOk: false, reason })
 
-/** The values are not escaped. */
+/** The values are not escaped. @public */
 export function formatObj2Query(fields: Fields): string {
   return Object.entries(fields)
     .map(([name, value]) => `${name}=${value}`)

@@ -17,7 +17,7 @@ export interface DisplayRule {
   weekly?: string
 }
 
-/** The weekday choices of the event dialog. */
+/** The weekday choices of the event dialog. @public */
 export const weeklyList: readonly { label: string; value: string }[] = [
   ...WEEKSTRARR.map((value, day) => ({ label: `周${'日一二三四五六'[day]}`, value })),
   { label: '工作日(周一至周五)', value: 'MO,TU,WE,TH,FR' },
@@ -25,6 +25,7 @@ export const weeklyList: readonly { label: string; value: string }[] = [
   { label: '自然日', value: '' },
 ]
 
+/** @public */
 export const getWeekDate = (weekday: number) => WEEKSTRARR[weekday]
 
 export function ruleStrToObj(text = ''): DisplayRule {
@@ -52,6 +53,7 @@ function ordinalLabel({ num = 0, weekly }: Pick<DisplayRule, 'num' | 'weekly'>):
   return (num === -1 ? '最后一个' : `第${'〇一二三四五六七八九'[num] ?? ''}个`) + weekdayLabel(weekly)
 }
 
+/** @public */
 export function formatWeekly(items: readonly string[]): string[] {
   return items.map((item) => {
     const ordinal = ordinalOf(item)

@@ -60,7 +60,7 @@ export class ExchangeClient extends OAuthClient {
     ])
   }
 
-  /** The occurrences of all series in a period; with a search text, those whose title holds it. */
+  /** The occurrences of all series in a period; with a search text, those whose title holds it. @public */
   async getCalendarView(calendar: OutsideCalendar, start: string, end: string, searchText = '') {
     if (!navigator.onLine) this.tellOffline()
     if (!navigator.onLine || this.account.status === AccountStatus.REFUSED) return []

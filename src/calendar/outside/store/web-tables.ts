@@ -40,6 +40,7 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
     return Promise.all(accounts.map((account) => accountCrypto.decryptAccount(account)))
   }
 
+  /** @public */
   async getAccountItem(key: RecordId): Promise<Partial<OutsideAccount>> {
     const account = await this.get({ dbName: 'caldavAccount', key })
     return account ? accountCrypto.decryptAccount(account) : {}
@@ -62,6 +63,7 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
     return this.search({ dbName: 'caldavEvent', index: 'accountURL', value: accountURL })
   }
 
+  /** @public */
   getEventListNoCalendar() {
     return this.getAll({ dbName: 'caldavEvent' })
   }

@@ -14,6 +14,7 @@ export const callByName = (methodName: string, argument?: unknown) =>
     calendarBridge.runDataBaseMethod!({ methodName, data: JSON.stringify(argument) }, reply, {} as PageHandle),
   )
 
+/** Page tests load it by name. @public */
 export function testCalendar() {
   vi.stubEnv('TOLVANE_DATA', mkdtempSync(join(tmpdir(), 'calendar-')))
   makeDatabases()

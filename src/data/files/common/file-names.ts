@@ -10,6 +10,7 @@ export const getSuffix = ({ name }: { name: string }) => splitName(name).extensi
 
 export const stripFilename = (name = '') => name.replace(FORBIDDEN, '')
 
+/** @public */
 export const testFilename = (name = '') => stripFilename(name) === name
 
 /** The extension keeps its dot. */

@@ -35,6 +35,7 @@ export const titleResourceMap: Partial<Record<FileKind | '', string>> = {
   excel: '文档笔记',
   table: '表格笔记',
 }
+/** @public */
 export const resourceMimeArray = Object.keys(titleResourceMap)
 
 export const resourceCategoryTitleMap: Partial<Record<number, string>> = {
@@ -46,6 +47,7 @@ export const resourceCategoryTitleMap: Partial<Record<number, string>> = {
   8: '文档笔记',
   9: '表格笔记',
 }
+/** @public */
 export const categoryArray = Object.keys(resourceCategoryTitleMap).map(Number)
 
 // Unlike `formatType`, the tests below compare exactly: "JPG" is no picture to them.
@@ -60,17 +62,29 @@ export const isXlsFile = oneOf(EXCEL)
 export const isPptFile = oneOf(PPT)
 export const isPdfFile = oneOf(PDF)
 export const isTxtFile = oneOf(['txt'])
+/** @public */
 export const isApkFile = oneOf(['apk'])
+/** @public */
 export const isRarFile = oneOf(['rar'])
+/** @public */
 export const isZipFile = oneOf(['zip'])
+/** @public */
 export const is7zFile = oneOf(['7z'])
+/** @public */
 export const isVcfFile = oneOf(['vcf'])
+/** @public */
 export const isCsvFile = oneOf(['csv'])
+/** @public */
 export const isVcsFile = oneOf(['vcs'])
+/** @public */
 export const isSmsFile = oneOf(['sms'])
+/** @public */
 export const isCrtFile = oneOf(['crt'])
+/** @public */
 export const isHtmlFile = oneOf(['html', 'htm'])
+/** @public */
 export const isCompressedFile = oneOf(extensions('ar cpio jar tar tar.gz tgz gz tar.bz2 tbz2 bz2'))
+/** @public */
 export const isReadFile = oneOf(extensions('umd chm epub ebk3'))
 
 /** The extensions that the notes accept as documents. */

@@ -39,9 +39,11 @@ export const isInlineTag = (node: Node) => INLINE_TAGS.includes(nameOf(node))
 export const isCustomInlineElement = (node: Node) =>
   INLINE_ELEMENTS.includes(nameOf(node)) || nameOf(node).includes('qnote-i-')
 export const isDeepParseTag = (node: Node) => CONTAINER_TAGS.includes(nameOf(node))
+/** @public */
 export const isTextTag = (node: Node) => TEXT_TAGS.includes(nameOf(node))
 export const isListTag = (node: Node) => ['ul', 'ol'].includes(nameOf(node))
 export const isNoteElement = (node: Node) => nameOf(node).includes('qnote-')
+/** @public */
 export const isReservedAttr = (name: string) => KEPT_ATTRIBUTES.includes(name)
 
 /** Several lines become one: a blank stays at each edge, so that words and numbers don't run together. */

@@ -7,6 +7,7 @@ const BAND = 70
 const DEPTH = 50
 const STEP = 30
 
+/** @public */
 export const autoScrollStep = (depth: number) => (STEP * Math.atan(depth / DEPTH)) / (Math.PI / 4)
 
 export function createAutoScroll(editor: Editor) {

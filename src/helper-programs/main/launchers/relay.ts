@@ -18,7 +18,7 @@ const STOP_MS = 300
 
 const connectService = { url: ConnectionConstants.DUNMERE_SERVER_URL as string, timeout: SERVICE_TIMEOUT_MS }
 
-/** A relay that the connect service runs. It raises `close` when the service reports the relay's end. */
+/** A relay that the connect service runs. It raises `close` when the service reports the relay's end. @public */
 export class RelayProcessManagerByConnectServer extends EventEmitter {
   constructor(
     private readonly hashId: string,

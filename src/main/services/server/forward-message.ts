@@ -15,6 +15,7 @@ export class forwardMessage {
     return () => this.off(event, listener)
   }
 
+  /** @public */
   once(event: string, listener: Listener): () => void {
     const stop = this.on(event, (first) => {
       listener(first)
@@ -29,6 +30,7 @@ export class forwardMessage {
     if (at >= 0) this.listeners.set(event, listeners.toSpliced(at, 1))
   }
 
+  /** @public */
   clear() {
     this.listeners.clear()
   }

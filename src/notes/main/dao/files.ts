@@ -12,6 +12,7 @@ const OWNER_TABLES = new Map([
   ['doc', 'Document'],
 ])
 
+/** @public */
 export const FileSql = {
   searchByIds: `SELECT guid, path, hasThumb, thumbPath FROM File WHERE guid IN ${LIST}`,
   create: `INSERT INTO File (guid, path, fileSize, checkSum, fileCreateTime, metaType, hasThumb, mimeType, width, height,

@@ -45,6 +45,7 @@ function searchedPart(xml: string, keyword: string): string {
   return found && (inRest < 0 || inRest >= found.index) ? found.name : rest
 }
 
+/** @public */
 export function keywordSnippet(text: string, keyword: string, window = SNIPPET_LENGTH): string {
   if (typeof text !== 'string' || typeof keyword !== 'string') {
     throw new Error('Invalid arguments: text and keyword must be strings')

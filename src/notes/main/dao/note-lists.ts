@@ -58,6 +58,7 @@ export const noteListReads = {
 const plainOnly = (query: NoteListQuery) => (query.omitEncryptedNotes ? IS_PLAIN : 'true')
 const timeField = (query: NoteListQuery) => (query.sortField === BY_CREATION ? 'createTime' : 'updateTime')
 
+/** The bench loads it too. @public */
 export function pageStatement(columns: string, query: NoteListQuery, conditions: string[], bound: unknown[] = []) {
   const size = query.maxEntries ?? DEFAULT_ENTRIES
   // `max` of two values is empty when either is, which sorts such a note behind the rest of its group.
@@ -91,7 +92,7 @@ async function listColumns(database: SqliteDatabase): Promise<string> {
   return columns?.names ?? '*'
 }
 
-/** Makes one note of all its joined rows. Notes keep the order of their first rows. */
+/** Makes one note of all its joined rows. Notes keep the order of their first rows. @public */
 export function foldNoteRows(rows: JoinedRow[], time: 'createTime' | 'updateTime'): NotePage {
   const notes = new Map<string, Required<Pick<Note, 'tags' | 'resources'>> & Note>()
   const isOwn = (column: string) => !/^[nrt]_/.test(column) && !CONTENT_COLUMNS.includes(column)

@@ -71,7 +71,7 @@ export async function read(path: string, start: number, length: number): Promise
 }
 
 /** The part of a file of this size that the range means. */
-export function clampRange({ start = 0, end = Infinity }: ByteRange, size: number) {
+function clampRange({ start = 0, end = Infinity }: ByteRange, size: number) {
   return { start, end: Math.max(start, Math.min(end, size)) }
 }
 

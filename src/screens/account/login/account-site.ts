@@ -31,6 +31,7 @@ const REFOCUS_MS = 100
 /** This page takes no keys until its frame gets the focus anew. */
 const GOOGLE_SIGN_IN = 'https://accounts.google.com/v3/signin'
 
+/** @public */
 export const getPreloadPath = () => pageScript
 
 interface SiteOptions {

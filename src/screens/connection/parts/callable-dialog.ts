@@ -115,6 +115,7 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
     else this.listener?.('confirm')
   }
 
+  /** @public */
   cancel() {
     this.leave('cancel')
   }

@@ -34,6 +34,7 @@ const reporter = (eventId: EVENT) => (type: Setting, status: string | boolean, a
 }
 
 export const reportSettingButton = reporter(EVENT.BUTTON_CLICK)
+/** @public */
 export const reportSettingStatus = reporter(EVENT.BUTTON_STATUS_CHECK)
 
 /** The classic filter came last, and is reported first. */
