@@ -16,6 +16,8 @@ export function repairBeforeChanges(editor: Editor) {
   listen(editor, 'QnoteContextChange', (event) => (event.prevent = repairBeforeChange(editor)))
   // Shortcuts, the host and plain text from the clipboard come this way.
   editor.on('BeforeExecCommand', ({ command }) => {
+    if (/^mceinsertcontent$/i.test(command) && selectsLineEnd(editor))
+      editor.undoManager.ignore(() => deleteKeepingLook(editor))
     if (/^(delete|forwarddelete|mceinsertcontent)$/i.test(command)) repairBeforeChange(editor)
     if (/^(forward)?delete$/i.test(command)) leaveDeletionToBrowser(editor)
   })
@@ -23,7 +25,6 @@ export function repairBeforeChanges(editor: Editor) {
   editor.on('ExecCommand', ({ command }) => void (/^(forward)?delete$/i.test(command) && dropEmptiedBody(editor)), true)
 
   function beforeTyping() {
-    // The browser would join two lines by rewriting their markup, and fix the colours that their text shows in.
     if (selectsLineEnd(editor)) makeRoomForTyping(editor, () => deleteKeepingLook(editor))
     else if (touchesDecoration(editor))
       makeRoomForTyping(editor, () => mergeDecorationsAcross(editor) || repairBeforeChange(editor))
@@ -71,12 +72,16 @@ function selectionEnds(editor: Editor): [Point, Point] {
   ]
 }
 
+/**
+ * The engine deletes such a selection before anything replaces it. The browser would join the two lines by rewriting their
+ * markup, and fix the colours that their text shows in.
+ */
 function selectsLineEnd(editor: Editor): boolean {
   const { startContainer, endContainer } = editor.selection.getRng()
   return closest(startContainer, LINE) !== closest(endContainer, LINE)
 }
 
-/** All but the first character, which the browser then replaces: so the typed text looks as that did. */
+/** All but the first character, which is then replaced: so the new text looks as that did, and stays in its list. */
 function deleteKeepingLook(editor: Editor) {
   const range = editor.selection.getRng().cloneRange()
   const first = firstSelectedCharacter(range)

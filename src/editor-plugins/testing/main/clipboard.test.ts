@@ -113,6 +113,15 @@ test.each([
   expect(await content()).toBe('<p>x</p>')
 })
 
+test.each([
+  ['into a done to-do', '<p>a[b</p><qnote-todo><todo-item done="true">c]d</todo-item></qnote-todo>', '<p>axd</p>'],
+  ['over a whole list', '<ul><li>[a</li><li>b]</li></ul>', '<ul><li>x</li></ul>'],
+])('text replaces a selection from one line %s', async (_name, before, after) => {
+  await load(before)
+  await paste({ text: 'x' })
+  expect(await content()).toBe(after)
+})
+
 test('text from the phone keeps its lines', async () => {
   await load('<p>a^b</p>')
   await fire('QnoteInsertPureContent', { text: '1\n\n2 <' })
