@@ -39,6 +39,7 @@ export function addDragSelection(editor: Editor) {
   let anchor: Point | undefined
   /** The engine's caret comes and goes beside a last block, so the place behind it has no fixed offset. */
   let isFromNoteEnd = false
+  let isFromText = false
   let focus: Point | undefined
   let press = { x: 0, y: 0 }
   let pointer = press
@@ -46,10 +47,17 @@ export function addDragSelection(editor: Editor) {
   editor.on('mousedown', (event) => {
     if (event.button === RIGHT_BUTTON) return
     anchor = anchorFor(editor, event)
-    isFromNoteEnd = Boolean(anchor) && isBelowLastBlock(editor, event)
+    isFromNoteEnd = Boolean(anchor) && matches(event.target as Node, 'html, body') && isBelowLastBlock(editor, event)
+    isFromText = !anchor && !closest(event.target as Node, `[contenteditable="false"], ${BOOKMARK}`)
     press = { x: event.clientX, y: event.clientY }
   })
-  editor.on('mouseup keydown qnoteMouseUp init QnoteChange', () => void (anchor = focus = undefined))
+  editor.on('mouseup', (event) => {
+    if (isFromText && !editor.selection.isCollapsed() && isBelowLastBlock(editor, event)) selectToNoteEnd(editor)
+  })
+  editor.on('mouseup keydown qnoteMouseUp init QnoteChange', () => {
+    anchor = focus = undefined
+    isFromText = false
+  })
 
   function extend() {
     if (editor.QnoteIsDragging) anchor = undefined
@@ -86,10 +94,15 @@ function anchorFor(editor: Editor, { clientX, clientY, target, shiftKey }: Mouse
   return isOwn || isOnDraggable || shiftKey || (isText(node) && node.data !== FILLER) ? undefined : point
 }
 
-function isBelowLastBlock(editor: Editor, { target, clientY }: MouseEvent): boolean {
+function isBelowLastBlock(editor: Editor, { clientY }: MouseEvent): boolean {
   const last = lastRealChild(editor.getBody())
-  const isBlock = isElement(last) && !last.isContentEditable
-  return isBlock && matches(target as Node, 'html, body') && clientY > last.getBoundingClientRect().bottom
+  return isElement(last) && !last.isContentEditable && clientY > last.getBoundingClientRect().bottom
+}
+
+/** A drag that starts in a text is left to the browser, which leaves out a block at the end of the note. */
+function selectToNoteEnd(editor: Editor) {
+  const { startContainer, startOffset } = editor.selection.getRng()
+  selectContent(editor, { node: startContainer, offset: startOffset }, after(lastRealChild(editor.getBody())!))
 }
 
 function outsideHead(editor: Editor, point: Point): Point {

@@ -269,6 +269,17 @@ test('a drag from an empty line up into the title selects whole blocks and stops
   expect(await page.evaluate(() => editor.selection.getRng().toString())).not.toContain('T')
 })
 
+test('a drag from a text to the paper below a last block takes the block', async () => {
+  await load(stored('<p>first</p>—'))
+  const [from, block] = [await centreOf('body > p'), await centreOf('.plugin-divider')]
+  await page.mouse.move(40, from.y)
+  await page.mouse.down()
+  await page.mouse.move(block.x, block.y + 80, { steps: 5 })
+  await page.mouse.up()
+  await press('Delete')
+  expect(await content()).not.toContain('qnote-divider')
+})
+
 test.each([
   ['<p>نص ({عربي}) نص</p>', 2],
   ['<p>text ({عربي}) text</p>', 0],
