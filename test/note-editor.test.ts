@@ -216,7 +216,7 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
   await service.notes.upload()
   await page.evaluate(`${STORES}.get('common').appInfo.noteEncryFolderOn = 1`)
   await service.notes.bring([{ guid, encryptType: 1 }])
-  await page.waitForSelector('::-p-text(has been deleted)')
+  await page.waitForSelector('::-p-text(can’t be opened)')
 })
 
 test('the main page opens the stand-alone page', async () => {

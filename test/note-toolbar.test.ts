@@ -105,7 +105,7 @@ test('a missing picture shows once its file is back, can be viewed large, and is
   await page.keyboard.press('Escape')
   await page.waitForSelector('.viewer', { hidden: true })
   await page.evaluate(`$editor.execCommand('copy')`)
-  await shows(page, '.el-message--success', ['复制成功'])
+  await shows(page, '.el-message--success', ['Copied'])
   expect(await page.evaluate('navigator.clipboard.read().then(([item]) => item.types)')).toEqual(['image/png'])
 })
 
