@@ -7,7 +7,7 @@ import { existsSync, globSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import type { Page } from 'puppeteer-core'
-import { afterAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { PORTS } from '../src/base/common/ports'
 import { Note_DB } from '../src/data/main/database-names'
 import { PASSWORD } from '../stand-ins/cloud/account'
@@ -35,8 +35,10 @@ let sync: StandInSyncService
 let phone: StandInPhone
 let nextRun: Program | undefined
 
-afterAll(async () => {
+// After each try: the next one needs the same ports.
+afterEach(async () => {
   await nextRun?.end()
+  nextRun = undefined
   await Promise.all([world?.stop(), sync?.stop()])
 })
 

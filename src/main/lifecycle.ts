@@ -54,7 +54,8 @@ export function initAppLifecycle() {
 
 /** The tasks of a hung page don't delay the quit. */
 async function quitWhenSilent(page: WindowPage) {
-  if (await page.answersWithin(SILENCE_MS)) return
+  // A page that has given its word may close before it answers.
+  if ((await page.answersWithin(SILENCE_MS)) || globalThis.__quitFlag) return
   __log.error("[app lifecycle] the main window's page has stopped working: quitting without its word")
   globalThis.__quitFlag = true
   app.quit()
