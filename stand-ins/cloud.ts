@@ -68,14 +68,12 @@ export class StandInCloud {
   readonly disk = new CloudDisk(() => this.url)
   readonly album = new AlbumService(() => this.url)
   readonly analytics = new AnalyticsService()
-  /** @public */
   readonly calendar = new CalendarService()
   readonly caldav = new CaldavService()
   readonly google = new GoogleCalendar()
   readonly graph = new GraphCalendar()
   readonly feedback = new FeedbackService()
   readonly documents = new CloudDocuments()
-  /** @public */
   readonly notes = new NotesService(this.documents)
   readonly qrGateway = new QrGateway()
   readonly updates = new UpdateFeed()

@@ -40,12 +40,12 @@ test('Radicale: from the login page to the stored events', async ({ skip }) => {
   const named =
     '<mkcalendar xmlns="urn:ietf:params:xml:ns:caldav"><set xmlns="DAV:"><prop><displayname>R&amp;D</displayname></prop></set></mkcalendar>'
   const put = (name: string, ...lines: string[]) =>
-    server.send('PUT', `work/${name}.ics`, ['BEGIN:VCALENDAR', 'VERSION:2.0', ...lines, 'END:VCALENDAR'].join('\r\n'))
+    server.send('PUT', `office/${name}.ics`, ['BEGIN:VCALENDAR', 'VERSION:2.0', ...lines, 'END:VCALENDAR'].join('\r\n'))
   const event = (uid: string, title: string, day: string, ...more: string[]) => [
     ...['BEGIN:VEVENT', `UID:${uid}`, `SUMMARY:${title}`, `DTSTART;TZID=Europe/Paris:202701${day}T100000`],
     ...['DURATION:PT1H', ...more, 'END:VEVENT'],
   ]
-  await server.send('MKCALENDAR', 'work/', named)
+  await server.send('MKCALENDAR', 'office/', named)
   await put('todo', 'BEGIN:VTODO', 'UID:t', 'SUMMARY:To do', 'END:VTODO')
   await put('single', ...event('a', 'Q&A\\, <b>', '05'))
   const moved = event('b', 'Moved', '13', 'RECURRENCE-ID;TZID=Europe/Paris:20270111T100000')
@@ -66,12 +66,12 @@ test('Radicale: from the login page to the stored events', async ({ skip }) => {
     const series = caldavData.events.find(({ title }) => title === 'Weekly')
     caldavData.deleteChildEvent(series, series.dtStart)
     return heard`)
-  expect(heard).toMatchObject({ calendarId: '/ann/work/', all: false })
+  expect(heard).toMatchObject({ calendarId: '/ann/office/', all: false })
 
   const setVisible = (visible: number) =>
     web.run(`await caldavData.updateCalendarVisible({ ...caldavData.calendars[0], visible: ${visible} })`)
   await setVisible(0)
-  await server.send('DELETE', 'work/series.ics')
+  await server.send('DELETE', 'office/series.ics')
   await put('single', ...event('a', 'Renamed', '05'))
   await clickRow(web.page, 'CalDAV账号（ann）')
   await clickButton(web.page, '立即同步')

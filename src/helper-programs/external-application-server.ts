@@ -74,7 +74,7 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     return this.connectionStatusRef.value
   }
 
-  /** Emits on every write, even when the status is unchanged. @public */
+  /** Emits on every write, even when the status is unchanged. */
   set connectionStatus(status: ConnectionStatus) {
     this.connectionStatusRef.value = status
     this.emit(STATUS_EVENTS[status])
@@ -84,7 +84,6 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     return this.processAliveRef.value
   }
 
-  /** @public */
   set processAlive(isAlive: boolean) {
     this.processAliveRef.value = isAlive
     this.emit(APPPublicEvent.APP_PROCESS_ALIVE, isAlive)
@@ -94,7 +93,6 @@ export class ExternalApplicationServer extends ExternalApplicationBase {
     return this.runningStatusRef.value
   }
 
-  /** @public */
   set runningStatus(status: APPRunningStatus) {
     this.runningStatusRef.value = status
   }

@@ -62,7 +62,6 @@ export class AlbumLibrary {
     return metaId
   }
 
-  /** @public */
   recycle(metaId: string) {
     Object.assign(this.metas.get(metaId) ?? {}, { status: RECYCLED, version: ++this.version })
   }
@@ -74,7 +73,6 @@ export class AlbumLibrary {
     return folderId
   }
 
-  /** @public */
   removeFolder(folderId: string) {
     Object.assign(this.folders.get(folderId) ?? {}, { status: FOLDER_REMOVED, version: ++this.version })
   }

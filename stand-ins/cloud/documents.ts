@@ -13,7 +13,7 @@ export class CloudDocuments {
   updateCount = 0
   readonly stored = new Map<string, Stored>()
 
-  /** Those that only documents have. The notes' service passes on the requests of the shared routes. @public */
+  /** Those that only documents have. The notes' service passes on the requests of the shared routes. */
   readonly routes = noteRoutes({
     '/document/getTotalNum': () => this.inState(1).length,
     '/document/getList': ({ maxEntries }: { maxEntries: number }) => this.inState(1).slice(0, maxEntries),

@@ -99,9 +99,7 @@ export class WebsocketManager {
   static getInstance = () => WebsocketManager.instance
 
   // The address of the phone that was connected or selected last.
-  /** @public */
   ip = '127.0.0.1'
-  /** @public */
   token = ''
   baseUrl = ''
   wsUrl = ''

@@ -76,7 +76,6 @@ export class MobileDevice {
   fileManageAuthorityHandler?: (isGranted: boolean) => void
   fileManageSwitchHandler?: (answer: unknown) => void
 
-  /** @public */
   appInfo: AnnouncedApp[] = []
   readonly applicationInitData: ReturnType<typeof createApplicationInitData>
   lastBackupStatus?: number

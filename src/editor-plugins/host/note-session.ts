@@ -73,7 +73,7 @@ export class NoteSession {
     return this.shown?.guid
   }
 
-  /** Without a guid, a new note. Rejects for a note that can't be edited here, which then stays untouched. @public */
+  /** Without a guid, a new note. Rejects for a note that can't be edited here, which then stays untouched. */
   async open(guid?: string) {
     const note = guid
       ? await this.fetch(guid).catch((error) => this.unsavedNote(guid, error))
@@ -95,7 +95,6 @@ export class NoteSession {
    * Waits for uploads and recordings, and for the last save. When the user closes the editor, resolves with false, and
    * stays, if the row doesn't take that save and the user hasn't been told yet: then the text can only be copied. After
    * that it is given up. When another note takes this one's place, as a quit has it, nothing is given up.
-   * @public
    */
   async leave({ byUser = false } = {}): Promise<boolean> {
     if (!this.shown) return true
@@ -116,7 +115,6 @@ export class NoteSession {
     return true
   }
 
-  /** @public */
   close() {
     this.stopWatching()
     this.shown = undefined

@@ -35,7 +35,6 @@ export class AudioBlockController {
     return findFileBlock(this.editor, this.id)?.block
   }
 
-  /** @public */
   async create() {
     this.recorder = new AudioRecorderAdapter(() => this.stop())
     // There is one such watch in the page: that of the latest recording.

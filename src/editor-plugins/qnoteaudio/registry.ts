@@ -41,7 +41,7 @@ export class AudioRegistry {
     return this.controllers.find((controller) => controller.id === id)
   }
 
-  /** Forgets the blocks that are gone. A recorder doesn't outlive its block. @public */
+  /** Forgets the blocks that are gone. A recorder doesn't outlive its block. */
   pruneAudioRegistry() {
     this.keepOnly((controller) => Boolean(controller.pluginElement))
   }

@@ -32,16 +32,13 @@ export class PositionManger {
   /** Files are being dragged out. */
   private readonly showMantle = shallowRef(false)
 
-  /** @public */
   getShowMantle = () => this.showMantle.value
-  /** @public */
   setShowMantle = (isShown: boolean) => (this.showMantle.value = isShown)
 
   setPositionList(key: string, entry: PositionEntry) {
     this.positionList.set(key, entry)
   }
 
-  /** @public */
   deletePositionItem(key: string) {
     this.positionList.delete(key)
   }
@@ -50,7 +47,6 @@ export class PositionManger {
     return this.positionList
   }
 
-  /** @public */
   reset() {
     this.positionList.clear()
   }

@@ -59,7 +59,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private latePictures: NodeJS.Timeout | undefined
   /** The address that `load` is loading. */
   private loading: string | undefined
-  /** The navigation that is under way. Only a reload and `load` may take the place of one of our own pages. @public */
+  /** The navigation that is under way. Only a reload and `load` may take the place of one of our own pages. */
   navigation: 'wanted' | 'stray' | undefined
 
   constructor(private readonly options: PageOptions) {
