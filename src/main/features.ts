@@ -4,7 +4,6 @@
  */
 import installAlbum from '@/album/main/install'
 import installAnalytics from '@/analytics/main/install'
-import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import installCalendar from '@/calendar/main/install'
 import installConnection from '@/connection/main/install'
 import installHelperPrograms from '@/helper-programs/main/install'
@@ -12,10 +11,8 @@ import installMirror from '@/mirror/main/install'
 import installNotes from '@/notes/main/install'
 import installSettings from '@/screens/settings/main/install'
 import installUpgrade from '@/upgrade/main/install'
-import { openMainWindow } from './globals'
 import { RelationServiceManager } from './services/mac-services'
 import { sendCommand } from './services/sync/sync-bridge'
-import { sendMsgToRender } from './windows/send-to-main-page'
 import { openWindowsInPlaceOfUpdate } from './start/first-windows'
 
 const features = [
@@ -26,10 +23,9 @@ const features = [
   installCalendar,
   installNotes,
   () => installAlbum(sendCommand),
-  () => installAnalytics((failure) => sendMsgToRender(APP_MESSAGE_ENUM.POINT_DATABASE_ERROR, failure)),
+  installAnalytics,
   () =>
     installUpgrade({
-      mainWindow: openMainWindow,
       openWindows: openWindowsInPlaceOfUpdate,
       services: RelationServiceManager.getInstance(),
     }),

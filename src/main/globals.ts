@@ -17,8 +17,6 @@ declare global {
   var __windows: Map<string, AppWindow>
   /** Notification windows by name. */
   var __transparentWindows: Map<string, AppWindow>
-  /** The main window. It stays here after it was closed; readers test whether it is destroyed. */
-  var __mainWindow: AppWindow | undefined
   var __mainWindowState: WindowStateKeeper
   /** Whether a quit may go ahead without asking the main window's page. */
   var __quitFlag: boolean
@@ -52,11 +50,6 @@ export function createGlobals(startedAt: number) {
   globalThis.__quitFromUpdate = false
   globalThis.__isWindowCollapse = false
   globalThis.__isMaximizedWhencollapse = false
-}
-
-/** The main window, unless it was closed. */
-export function openMainWindow(): AppWindow | undefined {
-  return globalThis.__mainWindow?.isDestroyed() ? undefined : globalThis.__mainWindow
 }
 
 export function welcomeWindowIsExist(): boolean {

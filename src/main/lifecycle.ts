@@ -4,12 +4,13 @@
  */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
+import { openMainWindow } from '@/base/main/main-window'
 import { app } from '@/platform/main/app'
 import { on } from '@/platform/main/channels'
 import { isMac, isWindows } from '@/platform/main/facts'
 import { removeTray } from '@/platform/main/tray'
 import { windowsOpened, type WindowPage } from '@/platform/main/windows'
-import { openMainWindow, QUIT_MODE } from './globals'
+import { QUIT_MODE } from './globals'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
 import { httpServer } from './services/server/http-server'
 import { createWindow } from './windows/main-window'
@@ -61,19 +62,13 @@ async function quitWhenSilent(page: WindowPage) {
   app.quit()
 }
 
-async function activate() {
+function activate() {
   __log.info('[app lifecycle] activate')
-  try {
-    if (!globalThis.__mainWindow) return await createWindow()
-    __log.info('[app lifecycle] activate welcome')
-    const window = openMainWindow()
-    if (!window) throw new Error('the main window was closed')
-    window.show()
-    window.page.send(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT)
-  } catch (error) {
-    __log.error('[app lifecycle] activate error:', error)
-    await createWindow()
-  }
+  const window = openMainWindow()
+  if (!window) return createWindow()
+  __log.info('[app lifecycle] activate welcome')
+  window.show()
+  window.page.send(APP_MESSAGE_ENUM.EXPORT_BROLANE_REPORT)
 }
 
 /** Starts all clean-up synchronously, since the exit waits for little after this. */

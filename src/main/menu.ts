@@ -1,10 +1,10 @@
 /** The application menu. On Windows nobody sees it, but its shortcuts act while a window has the focus. */
 import { MENU_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { openMainWindow } from '@/base/main/main-window'
 import { app } from '@/platform/main/app'
 import { isMac } from '@/platform/main/facts'
 import type { MenuItem } from '@/platform/main/shown'
 import { allWindows } from '@/platform/main/windows'
-import { openMainWindow } from './globals'
 
 const SEPARATOR: MenuItem = { type: 'separator' }
 const item = (label: string, role: string): MenuItem => ({ label, role })

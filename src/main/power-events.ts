@@ -1,9 +1,9 @@
 /** Tells the main window's page when the screen is locked and unlocked and when the computer sleeps. */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
+import { openMainWindow } from '@/base/main/main-window'
 import { isMac } from '@/platform/main/facts'
 import { power } from '@/platform/main/power'
-import { openMainWindow } from './globals'
 
 const HOUR_MS = 3_600_000
 const CHECK_UPDATE_AFTER_HOURS = 48

@@ -4,11 +4,11 @@ import { join } from 'node:path'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { DEFAULT_LANGUAGE } from '@/base/common/languages'
 import { Storage } from '@/base/common/storage'
+import { openMainWindow } from '@/base/main/main-window'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
 import { on } from '@/platform/main/channels'
 import { setTray } from '@/platform/main/tray'
-import { openMainWindow } from './globals'
 
 interface TrayTexts {
   quit_app: string

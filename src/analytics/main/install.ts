@@ -1,5 +1,7 @@
 /** Joins the report queue to the main process. A failure is told to the main window, and the caller gets no reply. */
+import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { addBridges } from '@/base/main/bridge'
+import { sendMsgToRender } from '@/base/main/main-window'
 import type { ReportRow } from '../common/queue-bridge'
 import type { BuriedPointDao } from './report-queue'
 
@@ -9,7 +11,7 @@ enum Operation {
   QUERY = 4,
 }
 
-export default function install(tellFailure: (failure: { errorType: Operation; errorDesc: string }) => void) {
+export default function install() {
   function handler<Data, Result>(
     name: string,
     errorType: Operation,
@@ -23,7 +25,7 @@ export default function install(tellFailure: (failure: { errorType: Operation; e
         reply(result)
       } catch (errorDesc) {
         __log.error(`[bridge]${name} error: ${errorDesc}`)
-        tellFailure({ errorType, errorDesc: String(errorDesc) })
+        sendMsgToRender(APP_MESSAGE_ENUM.POINT_DATABASE_ERROR, { errorType, errorDesc: String(errorDesc) })
       }
     }
   }

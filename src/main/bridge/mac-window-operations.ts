@@ -1,9 +1,9 @@
 /** The macOS forms of the main window's operations: there the system draws the shadow and keeps the maximised state. */
 import { removeEmptyKey } from '@/base/common/records'
-import { openMainWindow } from '../globals'
 import { DEFAULT_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
 import type { BridgeHandlers } from '@/base/main/bridge'
+import { openMainWindow } from '@/base/main/main-window'
 import {
   collapseToBar,
   mainWindow,

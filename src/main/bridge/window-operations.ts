@@ -5,10 +5,11 @@ import type { CollapsedBar, NamedWindow } from '@/base/common/window-bridge'
 import { app } from '@/platform/main/app'
 import { displays } from '@/platform/main/displays'
 import type { AppWindow } from '@/platform/main/windows'
-import { MAIN_WINDOW, openMainWindow, WELCOME_WINDOW } from '../globals'
+import { MAIN_WINDOW, WELCOME_WINDOW } from '../globals'
 import { MAX_LIFTBAR_WIDTH, MIN_LIFTBAR_WIDTH, MIN_SIZE } from '../windows/sizes'
 import { boundsMemory, storeBounds } from '../windows/window-bounds'
 import type { BridgeHandlers } from '@/base/main/bridge'
+import { openMainWindow } from '@/base/main/main-window'
 
 const SHOW_AFTER_MS = 100
 const CLOSE_AFTER_MS = 300

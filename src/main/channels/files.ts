@@ -2,10 +2,11 @@
 import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { DIALOG_MESSAGE_ENUM, FILE_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { openMainWindow } from '@/base/main/main-window'
 import { on } from '@/platform/main/channels'
 import { showInFolder } from '@/platform/main/desktop'
 import { chooseFiles } from '@/platform/main/dialogs'
-import { openMainWindow, windowOf } from '../globals'
+import { windowOf } from '../globals'
 
 export function answerForFiles() {
   on(DIALOG_MESSAGE_ENUM.OPEN_DIRECTORY_DIALOG, async (sender, property) => {

@@ -1,10 +1,10 @@
 /** Channels on which pages bring the main window forward, and what it is told for the user: another language, a failure. */
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { delay } from '@/base/common/sleep'
+import { openMainWindow, raiseMainWindow } from '@/base/main/main-window'
 import { on } from '@/platform/main/channels'
 import { onOpenFailed } from '@/platform/main/desktop'
-import { openMainWindow, welcomeWindowIsExist } from '../globals'
-import { raiseMainWindow } from '../services/main-window'
+import { welcomeWindowIsExist } from '../globals'
 
 const ON_TOP_MS = 500
 

@@ -6,9 +6,9 @@ import { join } from 'node:path'
 import { SERVER_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
 import { Storage } from '@/base/common/storage'
+import { openMainWindow } from '@/base/main/main-window'
 import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
-import { mainPage } from './main-window'
 
 export enum UPDATE_RELAUNCH_FLAGS {
   DEFAULT = '0',
@@ -81,7 +81,7 @@ export class RelationServiceManager {
 
   /** Asks the main window to offer a repair of the services. At most once per run, even if no window is there. */
   openMacAllServiceDialog() {
-    const page = mainPage()
+    const page = openMainWindow()?.page
     if (!this.isRepairRequested && page) {
       commonLog(`[openAllServiceDialog]:${SERVER_MESSAGE_ENUM.OPEN_DIALOG}`)
       page.send(SERVER_MESSAGE_ENUM.OPEN_DIALOG)

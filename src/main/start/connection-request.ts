@@ -1,8 +1,8 @@
 /** Passes the phone named on the command line to the main window's page, which connects to it. */
 import { commonLog } from '@/base/common/log'
+import { openMainWindow } from '@/base/main/main-window'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
-import { openMainWindow } from '../globals'
 import type { StartSwitches } from './command-line'
 
 const USB_PAUSE_MS = 100

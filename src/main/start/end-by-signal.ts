@@ -4,9 +4,10 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { openMainWindow } from '@/base/main/main-window'
 import { app } from '@/platform/main/app'
 import { on } from '@/platform/main/channels'
-import { openMainWindow, QUIT_MODE } from '../globals'
+import { QUIT_MODE } from '../globals'
 
 /** The system kills a program that takes much longer. */
 const LAST_SAVE_MS = 5000

@@ -1,4 +1,5 @@
 /** Opens the windows and the tray icon with which the program starts. */
+import { openMainWindow } from '@/base/main/main-window'
 import { shown } from '@/platform/main/shown'
 import { getMenuTemplate } from '../menu'
 import { initTray } from '../tray'
@@ -28,6 +29,6 @@ export function openWindowsInPlaceOfUpdate() {
 function openMainWindowAndTray(): Promise<void> {
   const opened = createWindow()
   // The tray's program would slow the first screen down.
-  globalThis.__mainWindow?.page.once('loaded', () => setTimeout(initTray, SMALL_WINDOWS_AFTER_MS))
+  openMainWindow()?.page.once('loaded', () => setTimeout(initTray, SMALL_WINDOWS_AFTER_MS))
   return opened
 }

@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { keepCollectionsShort } from '@/base/main/garbage-collection'
 import { Storage, setStorageBackend } from '@/base/common/storage'
 import { flushLogs, flushLogsSync, initMainLog } from '@/base/main/logger'
+import { isMainWindowClosed } from '@/base/main/main-window'
 import { openStoreFile, shareStore } from '@/base/main/store-file'
 import { app } from '@/platform/main/app'
 import { appPaths } from '@/platform/main/app-paths'
@@ -68,7 +69,7 @@ export async function run(browser: Browser, switches: StartSwitches) {
 /** Whether a second start has to take this instance's place. */
 function givesWay(): boolean {
   // Without its main window the program is of no use, although a notification's window may still be open.
-  if (globalThis.__mainWindow?.isDestroyed()) app.stop()
+  if (isMainWindowClosed()) app.stop()
   return app.isEnding || isEndingBySignal()
 }
 

@@ -1,9 +1,9 @@
 /** A later start of the program ended at once and left its arguments: a clicked notification, or a phone to connect. */
 import { APP_MESSAGE_ENUM, NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
+import { openMainWindow } from '@/base/main/main-window'
 import { app } from '@/platform/main/app'
 import { isMac } from '@/platform/main/facts'
-import { openMainWindow } from '../globals'
 import { readSecondStart } from './command-line'
 import { doConnectionRequest, noteConnectionRequest } from './connection-request'
 

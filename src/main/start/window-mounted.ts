@@ -1,11 +1,10 @@
 /** Gives the main window's page to everything that talks to it, each time the page is mounted. */
 import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { openMainWindow } from '@/base/main/main-window'
 import { DeviceManager } from '@/connection/main/device-manager'
 import { on } from '@/platform/main/channels'
 import { ConnectionManager } from '../connection-manager'
-import { openMainWindow } from '../globals'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
-import { setMainWindow } from '../services/main-window'
 import { doConnectionRequest } from './connection-request'
 
 export function onWindowMounted() {
@@ -16,7 +15,6 @@ export function onWindowMounted() {
     const window = openMainWindow()
     if (window) {
       __log.info('did-finish-load2')
-      setMainWindow(window)
       devices.setWebContent(window.page)
       ApplicationMananger.getInstance().setWebContent(window.page)
       managers.getMirrorProcessManager().setWebContent(window.page)

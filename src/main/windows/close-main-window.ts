@@ -5,12 +5,12 @@
 import { APP_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { CloseMode } from '@/base/common/app-vocabulary'
 import { Storage } from '@/base/common/storage'
+import { sendMsgToRender } from '@/base/main/main-window'
 import { app } from '@/platform/main/app'
 import { isMac, isWindows } from '@/platform/main/facts'
 import type { AppWindow, CloseRequest } from '@/platform/main/windows'
 import { MAIN_WINDOW } from '../globals'
 import { RelationServiceManager } from '../services/mac-services'
-import { sendMsgToRender } from './send-to-main-page'
 
 export function onCloseMainWindow(window: AppWindow) {
   // A window that leaves full screen can only be hidden once it has left it.

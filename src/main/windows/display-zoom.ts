@@ -1,7 +1,7 @@
 /** Fits the main window to a small screen: by its zoom, and anew when the screen changes. */
+import { openMainWindow } from '@/base/main/main-window'
 import { displays } from '@/platform/main/displays'
 import { isMac } from '@/platform/main/facts'
-import { openMainWindow } from '../globals'
 import { MIN_SIZE } from './sizes'
 
 const ZOOM_STEPS = [1, 0.9, 0.8, 0.75, 0.67, 0.5, 0.33, 0.25]

@@ -2,6 +2,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { APP_MESSAGE_ENUM, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { Storage } from '@/base/common/storage'
+import { sendMsgToRender } from '@/base/main/main-window'
+import { WINDOW_EVENTS } from '@/helper-programs/common/window-events'
+import { once } from '@/platform/main/channels'
 import { displays } from '@/platform/main/displays'
 import { app } from '@/platform/main/app'
 import { isMac, isWindows } from '@/platform/main/facts'
@@ -15,7 +18,6 @@ import { MODULE_URL_MAP } from './page-addresses'
 import { CONTENT_SIZE, DEFAULT_SIZE } from './sizes'
 import { getDisplayZoomFactor } from './display-zoom'
 import { addRenderProcessCrashed, recoverFromCrash } from './page-crash'
-import { sendMsgToRender } from './send-to-main-page'
 import { checkAllServiceStatus } from './service-check'
 import { boundsMemory, storeBounds } from './window-bounds'
 import { WindowStateKeeper } from './window-state'
@@ -153,6 +155,10 @@ function reportWindowState(window: AppWindow) {
   })
   window.on('move', () => {
     if (globalThis.__isWindowCollapse) storeBounds(window, 'position')
+  })
+  // The helper programs hear of these from the page. Before its start there is nobody to tell.
+  once(WINDOW_MESSAGE_ENUM.WINDOW_MOUNTED, () => {
+    for (const event of WINDOW_EVENTS) window.on(event, () => send('window/event', event))
   })
   window.on('close', () => {
     if (!isUpgradeLaunch) return

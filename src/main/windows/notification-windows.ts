@@ -3,6 +3,7 @@
  * for them by channel, and the main window's page fills them through a relay.
  */
 import { APP_MESSAGE_ENUM, NOTIFICATION_MESSAGE_ENUM as N, WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { openMainWindow, raiseMainWindow } from '@/base/main/main-window'
 import type { ToMain } from '@/platform/common/channels'
 import { on, once } from '@/platform/main/channels'
 import { displays } from '@/platform/main/displays'
@@ -10,8 +11,6 @@ import { isMac } from '@/platform/main/facts'
 import { setTimeout as wait } from 'node:timers/promises'
 import { openWindow, type AppWindow } from '@/platform/main/windows'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
-import { openMainWindow } from '../globals'
-import { raiseMainWindow } from '../services/main-window'
 import { NOTIFICATION_URL_MAP, NotificationWindow } from './page-addresses'
 
 declare module '@/platform/common/channels' {

@@ -1,9 +1,9 @@
 /** Asks the user about a page that has died or hangs: a new start of the program, or its end. */
+import { openMainWindow } from '@/base/main/main-window'
 import { textOf } from '@/base/main/texts'
 import { app } from '@/platform/main/app'
 import { showMessage } from '@/platform/main/dialogs'
 import { allWindows, type AppWindow } from '@/platform/main/windows'
-import { openMainWindow } from '../globals'
 
 /** The index of the button that starts the program again. */
 const RELOAD = 1

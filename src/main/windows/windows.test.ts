@@ -18,7 +18,6 @@ import { answerForMainWindow } from '../channels/main-window'
 import { createGlobals } from '../globals'
 import { getMenuTemplate } from '../menu'
 import { RelationServiceManager } from '../services/mac-services'
-import { setMainWindow } from '../services/main-window'
 import { createWindow } from './main-window'
 import { createConnectDeviceWindow, createPhoneSyncWindow, relayToNotificationWindows } from './notification-windows'
 
@@ -41,7 +40,6 @@ beforeEach(async () => {
   createGlobals(0)
   await createWindow()
   main = globalThis.__mainWindow!
-  setMainWindow(main)
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -84,6 +82,14 @@ test.each([
 ])('%s maximises, and then gives the size back', (method, data) => {
   expect([call(method, data), call('getMainWindowISMaximize')]).toEqual([{ isMax: true }, { isMax: true }])
   expect([call(method, data), main.getContentSize()]).toEqual([{ isMax: false }, { width: 872, height: 800 }])
+})
+
+test('a page hears what happens to its window, once it is mounted and once for each event', () => {
+  main.minimize()
+  // The page is loaded anew.
+  for (const _start of [1, 2]) tell('WINDOW_MOUNTED')
+  main.restore()
+  expect(sentTo(main).filter(([channel]) => channel === 'window/event')).toEqual([['window/event', 'restore']])
 })
 
 test('a page that comes late takes the question about it away, and is not loaded again', async () => {

@@ -2,6 +2,7 @@
 import { dirname } from 'node:path'
 import { isJsonObject } from '@/base/common/json'
 import { Storage } from '@/base/common/storage'
+import { openMainWindow } from '@/base/main/main-window'
 import { settleAcceleration } from '@/data/common/stored-switches'
 import {
   ApplicationProcess,
@@ -20,8 +21,7 @@ export class QuorScreenProcessMain extends ApplicationProcess {
   protected override async launchWorkerProcess(appHashId: string, params: LaunchParams) {
     if (!isJsonObject(params)) throw new Error('Parameter type error')
     storeDefaults()
-    const window = globalThis.__mainWindow
-    const bounds = window && !window.isDestroyed() ? window.getBounds() : undefined
+    const bounds = openMainWindow()?.getBounds()
     const args = mirrorArguments(appHashId, params as unknown as MirrorLaunchParams, bounds)
     // Not before: the command line tells whether this is the first start.
     Storage.setItem('isv3flagFn', { value: false })

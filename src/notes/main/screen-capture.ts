@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { commonLog } from '@/base/common/log'
+import { openMainWindow } from '@/base/main/main-window'
 import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
 import { isWindows } from '@/platform/main/facts'
@@ -15,10 +16,8 @@ const SETTLE_MS = 100
 /** macOS hides the application as a whole; these are the windows that showed then. */
 let hiddenWindows: AppWindow[] = []
 
-const mainWindow = () => (globalThis.__mainWindow?.isDestroyed() ? undefined : globalThis.__mainWindow)
-
 export function hideMainWindow() {
-  const window = mainWindow()
+  const window = openMainWindow()
   if (!window) return
   if (isWindows()) {
     window.setLooks({ alwaysOnTop: true })
@@ -32,14 +31,14 @@ export function hideMainWindow() {
 }
 
 export async function showMainWindow() {
-  const window = mainWindow()
+  const window = openMainWindow()
   const wasMaximized = window?.isMaximized()
   if (isWindows()) {
     window?.showInactive()
     if (wasMaximized) window?.maximize()
     window?.setLooks({ alwaysOnTop: false })
     await wait(SETTLE_MS)
-    mainWindow()?.focus()
+    openMainWindow()?.focus()
     return
   }
   window?.setLooks({ opacity: 1 })
@@ -48,7 +47,7 @@ export async function showMainWindow() {
   if (wasMaximized) window?.setFullScreen(true)
   window?.setLooks({ alwaysOnTop: true })
   await wait(SETTLE_MS)
-  mainWindow()?.setLooks({ alwaysOnTop: false })
+  openMainWindow()?.setLooks({ alwaysOnTop: false })
 }
 
 /** Resolves when the tool has ended; with undefined where the system has none. */
@@ -57,7 +56,7 @@ export async function openScreenCapture(hide?: boolean): Promise<ScreenCaptureRe
   const folder = join(appPaths.exeDir, 'tool')
   commonLog(`officeSoft path:${folder}`)
   const now = Date.now()
-  if (hide) mainWindow()?.hide()
+  if (hide) openMainWindow()?.hide()
   const tool = startProgram(join(folder, CAPTURE_PROGRAM), hide ? ['true'] : [], { stdio: 'ignore' })
   let failure: unknown
   tool.once('error', (error) => (failure = error))

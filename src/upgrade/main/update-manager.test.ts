@@ -23,7 +23,6 @@ let cloud: StandInCloud
 let data: string
 let manager: UpdateManager
 let sent: [channel: string, payload?: unknown][]
-let hasWindow: boolean
 const page = { send: (...message: (typeof sent)[number]) => sent.push(message) } as unknown as PageHandle
 const openWindows = vi.fn()
 const quit = vi.spyOn(app, 'quit').mockImplementation(() => {})
@@ -56,10 +55,9 @@ beforeEach(async () => {
   vi.stubGlobal('__log', { info() {}, error() {} })
   vi.clearAllMocks()
   setStorageBackend(memoryBackend())
-  hasWindow = true
+  vi.stubGlobal('__mainWindow', { page, isDestroyed: () => false })
   manager = new UpdateManager()
   manager.checkUpdate({
-    mainWindow: () => (hasWindow ? { page, destroy() {} } : undefined),
     openWindows,
     services: { setRelaunchflags() {}, setKillServiceflags() {}, setRestartNowflags() {} },
   })
@@ -196,7 +194,7 @@ async function startAfterPostponing(meanwhile = () => {}) {
   await download()
   Storage.setItem('updateDir', { updateDir: pending(INSTALLER) })
   Storage.setItem('closeAfterUpdate', { closeAfterUpdate: 1 })
-  hasWindow = false
+  vi.stubGlobal('__mainWindow', undefined)
   meanwhile()
   await manager.downloadNotInstalled()
   const stored = { ...Storage.getItem('updateDir'), ...Storage.getItem('closeAfterUpdate') }

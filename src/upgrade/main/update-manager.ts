@@ -7,9 +7,10 @@ import { getAppVersion } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { Storage } from '@/base/common/storage'
 import { getDeviceId } from '@/base/main/device-id'
+import { openMainWindow } from '@/base/main/main-window'
 import { getArchModule } from '@/base/main/processor'
 import { app } from '@/platform/main/app'
-import { on, type PageHandle } from '@/platform/main/channels'
+import { on } from '@/platform/main/channels'
 import { runCommand } from '@/platform/main/commands'
 import { isMac } from '@/platform/main/facts'
 import { FailureKind, UpdateFailure } from '@/platform/main/updater/failure'
@@ -19,7 +20,6 @@ import { BUILT_IN_FEED, MAC_ARM_FEED, MAC_INTEL_FEED, windowsFeed } from './feed
 
 /** What an update needs of the program around it. */
 export interface UpdateHost {
-  mainWindow(): { page: PageHandle; destroy(): void } | undefined
   /** Opens the windows of a start that was held up for an installation. */
   openWindows(): void
   /** The flags by which the local services are stopped before an update and started anew after it. */
@@ -61,7 +61,7 @@ export class UpdateManager {
     on(UPDATE.CONFIRM_UPDATE, () => this.installNow().catch(report))
     on(APP_MESSAGE_ENUM.CLOSE_APP, () => {
       Storage.setItem('openTime', { openTime: '' })
-      host.mainWindow()?.destroy()
+      openMainWindow()?.destroy()
       app.quit()
     })
   }
@@ -114,7 +114,7 @@ export class UpdateManager {
 
   clearUpdateData() {
     forgetPendingInstallation()
-    if (!this.host.mainWindow()) this.host.openWindows()
+    if (!openMainWindow()) this.host.openWindows()
   }
 
   private updater(): Promise<Updater> {
@@ -122,7 +122,7 @@ export class UpdateManager {
   }
 
   private get page() {
-    return this.host.mainWindow()?.page
+    return openMainWindow()?.page
   }
 
   private async chooseAndCheck() {

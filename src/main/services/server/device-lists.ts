@@ -4,9 +4,9 @@
  */
 import { isJsonObject } from '@/base/common/json'
 import { commonLog } from '@/base/common/log'
+import { openMainWindow } from '@/base/main/main-window'
 import type { FoundDevice } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent, PRE_CONNECT_SUBSCRIBE_EVENT } from '@/protocol/common/page-channels'
-import { mainPage } from '../main-window'
 import { thePage } from './the-page'
 
 type ListChannel =
@@ -35,7 +35,7 @@ function pause(channel: ListChannel) {
     pausing.delete(channel)
     if (!devices) return
     try {
-      mainPage()?.send(channel, { devices })
+      openMainWindow()?.page.send(channel, { devices })
     } catch (error) {
       // The sender has already been answered. A list that parsed may still be too deeply nested to serialise.
       commonLog(`[device-lists] ${channel} err: ${error}`)

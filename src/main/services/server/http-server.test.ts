@@ -2,10 +2,9 @@ import { once } from 'node:events'
 import { request as httpRequest, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { hostname } from 'node:os'
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { answerCommand } from '@/platform/main/recorded-commands'
-import { setMainWindow } from '../main-window'
 import { openTestWindow, type SentMessage } from '../../testing/window'
 import { isAllowed } from './callers'
 import { HttpServer } from './http-server'
@@ -33,7 +32,7 @@ beforeEach(() => {
   sent.length = 0
   raised.length = 0
   answers = {}
-  setMainWindow(mainWindow)
+  vi.stubGlobal('__mainWindow', mainWindow)
 })
 
 interface Call {
@@ -124,7 +123,7 @@ describe('routes', () => {
   })
 
   test('without the main window nothing is sent, and the caller is told', async () => {
-    setMainWindow(undefined)
+    vi.stubGlobal('__mainWindow', undefined)
     expect(await reply('/queryAll', { body: '[]' })).toEqual({ code: '000002', data: 'webContent not found' })
   })
 

@@ -1,8 +1,8 @@
 /** Routes that the local MTP service calls: what it knows of phones that were plugged in. */
+import { raiseMainWindow } from '@/base/main/main-window'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { readFrameRaw, readFrameSplit } from '@/protocol/common/local-framing'
 import { ConnectionRendererEvent, USB_CONNECT_SUBSCRIBE_EVENT } from '@/protocol/common/page-channels'
-import { raiseMainWindow } from '../main-window'
 import { done, type HttpHandler } from './reply'
 import { logRequest } from './request-log'
 import { tellPage } from './the-page'

@@ -6,11 +6,10 @@ import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { connect, type AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { decode, encode } from '@/platform/common/wire'
 import { answerCommand } from '@/platform/main/recorded-commands'
 import { ApplicationMananger } from '@/helper-programs/main/helper-hub'
-import { setMainWindow } from '../main-window'
 import { openTestWindow } from '../../testing/window'
 import { HttpServer } from './http-server'
 import { PATHNAME_LIST } from './routes'
@@ -33,7 +32,7 @@ const forget = answerCommand('ping', '')
 
 beforeAll(async () => {
   process.on('uncaughtExceptionMonitor', (error) => failures.push(error))
-  setMainWindow(mainWindow)
+  vi.stubGlobal('__mainWindow', mainWindow)
   ApplicationMananger.getInstance().setWebContent(mainWindow.page)
   server.CreateHttpServer()
   await once(server.m_Server!, 'listening')

@@ -6,6 +6,7 @@ import { getAppVersion } from '@/base/common/build'
 import { TEST_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isKnownLanguage } from '@/base/common/languages'
 import { Storage } from '@/base/common/storage'
+import { raiseMainWindow } from '@/base/main/main-window'
 import { ConnectionMainEvent } from '@/protocol/common/main-channels'
 import {
   ConnectionRendererEvent,
@@ -13,7 +14,6 @@ import {
   type ConnectionRequest,
 } from '@/protocol/common/page-channels'
 import { KeyboardMouseCoordinationMain } from '@/helper-programs/main/launchers/relay'
-import { raiseMainWindow } from '../main-window'
 import { pushDevices } from './device-lists'
 import { forwardMessage } from './forward-message'
 import { oldHandler } from './legacy-root'

@@ -2,7 +2,7 @@
 import type { Args, ToPage } from '@/platform/common/channels'
 import type { PageHandle } from '@/platform/main/channels'
 import { allowance } from '@/base/main/allowance'
-import { mainPage } from '../main-window'
+import { openMainWindow } from '@/base/main/main-window'
 import { Refusal, RES_CODE } from './reply'
 
 /** The burst limit for one kind of message: far more than any service or phone sends. */
@@ -12,7 +12,7 @@ const PER_SECOND = 5
 const allowances = new Map<keyof ToPage, ReturnType<typeof allowance>>()
 
 export function thePage(): PageHandle {
-  const page = mainPage()
+  const page = openMainWindow()?.page
   if (!page) throw new Refusal(RES_CODE.WEB_CONTENT_NOT_FOUND, 'webContent not found')
   return page
 }

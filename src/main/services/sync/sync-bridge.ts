@@ -3,7 +3,8 @@ import { NOTIFICATION_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { commonLog } from '@/base/common/log'
 import { CommonMsg, type SyncCommand } from '@/base/common/sync-messages'
 import type { BridgeHandlers } from '@/base/main/bridge'
-import { openMainWindow, WELCOME_WINDOW } from '../../globals'
+import { openMainWindow } from '@/base/main/main-window'
+import { WELCOME_WINDOW } from '../../globals'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 
 /**

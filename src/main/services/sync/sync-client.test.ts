@@ -5,7 +5,6 @@ import { AES } from '@/base/common/cipher'
 import type { SyncServiceMessage } from '@/base/common/sync-messages'
 import { appPaths } from '@/platform/main/app-paths'
 import { pretend } from '@/platform/main/facts'
-import { setMainWindow } from '../main-window'
 import { openTestWindow } from '../../testing/window'
 import { SYNC_CONNECT_STATUS, SyncServiceManager } from './sync-client'
 
@@ -22,7 +21,7 @@ const isConnected = () => client.connectStatus === SYNC_CONNECT_STATUS.CONNECT_S
 beforeAll(async () => {
   const log = (line: unknown) => void lines.push(String(line))
   globalThis.__log = { info: log, error: log } satisfies Logger
-  setMainWindow(mainWindow)
+  vi.stubGlobal('__mainWindow', mainWindow)
   service = await startSyncService()
   client = new SyncServiceManager(`ws://127.0.0.1:${service.port}`, RECONNECT_MS)
   await vi.waitUntil(isConnected)

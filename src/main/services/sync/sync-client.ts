@@ -16,9 +16,9 @@ import {
   type SyncServiceMessage,
 } from '@/base/common/sync-messages'
 import { storedLogin } from '@/base/common/user'
+import { isMainWindowClosed, openMainWindow } from '@/base/main/main-window'
 import { appPaths } from '@/platform/main/app-paths'
 import { isMac, isWindows } from '@/platform/main/facts'
-import { isMainWindowGone, mainPage } from '../main-window'
 import { RelationServiceManager } from '../mac-services'
 import { ToolsManager } from '../tools/tools-manager'
 import { recordWsBreakLog } from './break-diagnostics'
@@ -174,7 +174,7 @@ export class SyncServiceManager {
     this.timer = undefined
     commonLog('CONNECT SYNC_SERVER WINDOW_RESTORE_MESSAGE')
     // The windows then send the service their polling intervals again.
-    mainPage()?.send(APP_MESSAGE_ENUM.WINDOW_RESTORE_MESSAGE)
+    openMainWindow()?.page.send(APP_MESSAGE_ENUM.WINDOW_RESTORE_MESSAGE)
     if (isWindows()) {
       const msg = { cmd: CommonMsg.USER_APPDATA_CHANGE, exdata: appPaths.appData, taskId: 0 }
       void this.sendServiceMsg({ moduleId: SyncModuleEnum.SYNC_MODULE_COMMON, msg })
@@ -217,7 +217,7 @@ export class SyncServiceManager {
   }
 
   private sendToRenderMsg({ moduleId, msg }: { moduleId: SyncModuleEnum; msg: SyncServiceMessage }) {
-    if (isMainWindowGone()) return commonLog('[bridges]:sendToRenderMsg: window is destroyed!')
+    if (isMainWindowClosed()) return commonLog('[bridges]:sendToRenderMsg: window is destroyed!')
     if (!blackListLogs.has(msg.cmd)) {
       const text = withoutTokens(msg, storedLogin()?.token)
       commonLog(`[bridges]:receiveMsg-[${msg.cmd}]:${AES.Encrypt(text)}`)
