@@ -8,11 +8,14 @@ import { showToast } from '@/ui-kit/feedback/message'
 import { cachedLists } from '../cache/cached-lists'
 import { dropFrom } from '../cache/list-steps'
 import { announceChange } from '../calendar-store'
+import type { CloudRecord } from '../common/base-calendars'
+import { Account } from '../common/built-in-calendars'
 import { hasCloudId, isSameId, Pending } from '../common/records'
 import type { CalendarRecord, EventRecord, RecordKind, StoredRecord } from '../common/records'
 import { cloudCalendars, cloudCopy, confirmed, pullAll, pullData, takeUp } from './cloud-copy'
 import { factsForEvents, fromCloud, getSyncItem, isKind, linkEvent } from './cloud-records'
-import { allOf, changesOf, cloudService, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
+import { allOf, changesOf, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
+import { isOvertaken, push } from './late-updates'
 import { allCached, confirmAddition, giveUpReplies, isUnconfirmed, recogniseAdditions } from './sent-additions'
 
 const PUSH_PAUSE_MS = 500
@@ -102,7 +105,7 @@ async function pushMarked() {
   const sent = getParams()
   if (!allOf(sent).length) return
   const sentRevisions = new Map(allCached().map(({ id, revision }) => [id, revision]))
-  const reply = await cloudService.push(cloudCopy.cloudMaxVersion, sent)
+  const reply = await push(sent)
   if (!reply?.dataList) throw new Error('The cloud has not taken the changes')
   cloudCopy.cloudMaxVersion = reply.cloudMaxVersion || cloudCopy.cloudMaxVersion
   const answered = changesOf(reply.dataList)
@@ -159,13 +162,16 @@ export function debouncePushDataToCloud() {
 
 async function pullChanges() {
   const changes = await newChanges()
-  takeUp(changes)
-  if (recogniseAdditions(changes.deleteList)) void pushDataToCloud()
+  const known = new Set(unsent())
+  const isRenamed = takeUp(changes)
+  recogniseAdditions(changes.deleteList)
   // Calendars first: the events are linked to them.
-  cachePulled(cachedLists.calendars, 'calendar', changes)
-  cachePulled(cachedLists.events, 'event', changes)
+  cachePulled(cachedLists.calendars, 'calendar', [...changes.addList, ...changes.updateList])
+  // An event that was added here during the renaming has the old name in the cloud.
+  cachePulled(cachedLists.events, 'event', isRenamed ? cloudCopy.allList : [...changes.addList, ...changes.updateList])
   dropCached(changes.deleteList)
   announceChange()
+  if (unsent().some((record) => !known.has(record))) void pushDataToCloud()
 }
 
 /** Without a mark only the whole of the cloud's records tells what has changed. */
@@ -177,14 +183,23 @@ async function newChanges(): Promise<Changes> {
 }
 
 /** A change made here that isn't uploaded yet stays, and replaces the cloud's with the next push. */
-function cachePulled(list: StoredRecord[], kind: RecordKind, { addList, updateList }: Changes) {
+function cachePulled(list: StoredRecord[], kind: RecordKind, present: CloudRecord[]) {
   const places = new Map(list.map(({ guid }, at) => [String(guid), at]))
-  for (const pulled of [...addList, ...updateList].filter(isKind(kind))) {
+  for (const pulled of present.filter(isKind(kind))) {
     const record = fromCloud<EventRecord>(pulled)
-    // Until its new name is uploaded, the events in the cloud have the calendar's old one.
-    if (kind === 'event' && !linkEvent(record, cachedLists.calendars)) linkEvent(record, cloudCalendars())
-    const at = places.get(String(pulled.guid))
-    if (at === undefined) places.set(String(pulled.guid), list.push(record) - 1)
-    else if (!list[at]!.synced) list[at] = record
+    if (kind === 'event') record.calendarId = findCalendar(record)?.id
+    const at = places.get(String(pulled.guid)) ?? list.length
+    // What the user has done since goes up again: a change, or the deletion.
+    if (isOvertaken(pulled)) (list[at] ?? record).synced ||= list[at] ? Pending.UPDATE : Pending.DELETE
+    if (!list[at]?.synced) list[at] = record
+    places.set(String(pulled.guid), at)
   }
+}
+
+function findCalendar(event: EventRecord): CalendarRecord | undefined {
+  const { calendars } = cachedLists
+  // Until its new name is uploaded, the events in the cloud have the calendar's old one.
+  const found = linkEvent(event, calendars) ?? linkEvent(event, cloudCalendars())
+  // One that was deleted meanwhile is made anew at the next start.
+  return found ?? calendars.find(({ accountName }) => accountName === Account.LOCAL)
 }

@@ -4,7 +4,7 @@ import { announceChange } from '../calendar-store'
 import type { CloudRecord } from '../common/base-calendars'
 import { filterDisplayName, isDirtyDisplayName } from '../common/built-in-calendars'
 import type { CalendarRecord, EventRecord, RecordId, StoredRecord } from '../common/records'
-import { fromCloud, isKind, linkEvent } from './cloud-records'
+import { fromCloud, isKind, linkEvent, noteRename } from './cloud-records'
 import { allOf, changesOf, cloudService, handleRes, traceTaskPullData } from './cloud-service'
 import type { Changes, CloudReply } from './cloud-service'
 
@@ -23,11 +23,18 @@ export const cloudCopy = {
   },
 }
 
-/** Takes up changes that the cloud has, whoever made them. */
-export function takeUp({ addList, updateList, deleteList }: Changes) {
-  const records = new Map([...cloudCopy.allList, ...addList, ...updateList].map((each) => [String(each.guid), each]))
+/** Takes up changes that the cloud has, whoever made them. Returns whether a calendar has a new name. */
+export function takeUp({ addList, updateList, deleteList }: Changes): boolean {
+  const records = new Map(cloudCopy.allList.map((each) => [String(each.guid), each]))
+  let isRenamed = false
+  for (const record of [...addList, ...updateList]) {
+    const known = records.get(String(record.guid))
+    if (known && isKind('calendar')(record)) isRenamed = noteRename(known, record) || isRenamed
+    records.set(String(record.guid), record)
+  }
   for (const { guid } of deleteList) records.delete(String(guid))
   cloudCopy.allList = [...records.values()]
+  return isRenamed
 }
 
 /** What the cloud now holds of a push. Its reply names the records, but needn't repeat their content. */

@@ -4,7 +4,8 @@ import type { CloudRecord } from '../common/base-calendars'
 import { getCanlendarContentHash, getContentHash } from '../common/content-hash'
 import { localIdFormat } from '../common/ids'
 import { getCalendarModuleData, getModuleData, seriesLinkOf } from '../common/record-text'
-import { DataClass, Pending, type CalendarRecord, type EventRecord, type RecordKind } from '../common/records'
+import { DataClass, isSameId, Pending } from '../common/records'
+import type { CalendarRecord, EventRecord, RecordId, RecordKind } from '../common/records'
 import { unpackEvent } from '../common/stored-event'
 
 export const STATUS = { add: Pending.ADD, update: Pending.UPDATE, delete: Pending.DELETE }
@@ -55,10 +56,29 @@ export function factsForEvents({ accountName, accountType, displayName, color, v
   return { accountName, accountType, displayName, color, visible, ownerAccout }
 }
 
+/** The cloud id of each calendar that had the name before. */
+const formerNames = new Map<string | undefined, RecordId>()
+
+/** Returns whether the calendar has a new name. */
+export function noteRename(before: CloudRecord, after: CloudRecord): boolean {
+  const [oldName, newName] = [before, after].map((record) => fromCloud<CalendarRecord>(record).displayName)
+  if (oldName !== newName) formerNames.set(oldName, after.guid)
+  return oldName !== newName
+}
+
 /** In the cloud an event knows its calendar only by name and colour. Returns the calendar, if there is one. */
 export function linkEvent(event: EventRecord, calendars: CalendarRecord[]): CalendarRecord | undefined {
   const named = calendars.filter(({ displayName }) => displayName === event.displayName)
-  const calendar = named.find(({ color }) => String(color) === String(event.color)) ?? named[0]
+  const calendar =
+    named.find(({ color }) => String(color) === String(event.color)) ?? named[0] ?? renamed(event, calendars)
   if (calendar) Object.assign(event, { calendarId: calendar.id, color: calendar.color, visible: calendar.visible })
+  return calendar
+}
+
+/** The event was added on one device while another renamed its calendar. The new name has to go up. */
+function renamed(event: EventRecord, calendars: CalendarRecord[]) {
+  const id = formerNames.get(event.displayName)
+  const calendar = calendars.find((each) => isSameId(each.id, id))
+  if (calendar) event.synced = Pending.UPDATE
   return calendar
 }

@@ -16,6 +16,7 @@ import { cloudCopy, confirmed, getAllGuid, getListByGuid, pullAll, pullData, reb
 import { getSyncItem, isKind } from './cloud-records'
 import { changesOf, cloudService, handleRes, traceTaskPushData } from './cloud-service'
 import type { Changes, CloudReply, Deletion } from './cloud-service'
+import { push } from './late-updates'
 import { recogniseAdditions } from './sent-additions'
 
 const LOGIN_LOOK_MS = 1000
@@ -100,7 +101,7 @@ function setBaseData() {
 /** Leaves the mark alone, so that the next pull misses nothing. */
 async function pushData(lists: Partial<Changes>, eventCount = 0) {
   const sent = changesOf(lists)
-  const result = handleRes(await cloudService.push(cloudCopy.cloudMaxVersion, sent))
+  const result = handleRes(await push(sent))
   traceTaskPushData(eventCount)
   if (result.success) updateLocal(sent, result.data!)
   return result

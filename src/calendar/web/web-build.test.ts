@@ -269,6 +269,52 @@ test('a calendar that is renamed while a pull is under way keeps its events', as
   expect([shown(), inCloud()]).toMatchObject([[{ displayName: 'New' }], [{ displayName: 'New' }]])
 })
 
+const renameElsewhere = (from: string, to: string) => {
+  const calendar = cloud.records.findLast(({ moduleData }) => moduleData.includes(from))!
+  cloud.push({ updateList: [{ ...calendar, moduleData: calendar.moduleData.replace(from, to) }] })
+}
+
+test('an event that one device adds while another renames its calendar moves along, in the cloud too', async () => {
+  cache.insertCalendars({ displayName: 'Old' })
+  await settle()
+  cloud.addEvent('From the phone', 'Old', START)
+  cache.updateCalendars({ ...cache.calendars.at(-1)!, _id: calendarId('Old'), displayName: 'New' })
+  await settle()
+  await pullDataToCloud()
+
+  renameElsewhere('New', 'Newest')
+  await cache.createEvent(lunch({ calendarId: calendarId('New') }))
+  await settle()
+  await pullDataToCloud()
+  await settle()
+  const expected = ['From the phone', 'Lunch'].map((title) => ({ title, displayName: 'Newest' }))
+  expect([shown(), inCloud()]).toMatchObject([expected, expected])
+})
+
+test('an event that another device adds to a calendar that is deleted here shows among the local ones', async () => {
+  cloud.addEvent('From the phone', 'Old', START)
+  await pullDataToCloud()
+  expect(shown()).toMatchObject([{ displayName: 'Local calendar' }])
+})
+
+test.each([
+  ['changed', () => void cache.updateEvent({ ...shown()[0]!, title: 'Latest' }), ['Latest']],
+  ['deleted', () => void cache.deleteEvent(shown()[0]!), []],
+])('an update that the cloud stores only after the event was %s undoes nothing', async (_, change, titles) => {
+  await cache.createEvent(lunch())
+  await settle()
+  const storeLate = loseReply(true)
+  await cache.updateEvent({ ...shown()[0]!, title: 'Earlier' })
+  await settle()
+  change()
+  await vi.advanceTimersByTimeAsync(10_000)
+  storeLate()
+  expect(inCloud()).toMatchObject([{ title: 'Earlier' }])
+  await pullDataToCloud()
+  await settle()
+  expect([shown(), inCloud()]).toMatchObject([titles, titles].map((list) => list.map((title) => ({ title }))))
+})
+
 test('pulls go on after a reply without a mark', async () => {
   post.mockResolvedValueOnce({})
   await pullDataToCloud()

@@ -1,0 +1,32 @@
+/**
+ * Web build: recognises an update that the cloud has stored over a newer one. Nobody waited for its reply any more, but
+ * the request was still on its way.
+ */
+import { cloudCopy } from './cloud-copy'
+import { cloudService, type Changes, type Deletion } from './cloud-service'
+
+type Sent = Deletion & { localVersion?: number | string }
+
+const versionOf = ({ guid, localVersion }: Sent) => `${guid}@${localVersion}`
+
+/** By cloud id: the updates whose reply hasn't come. */
+const unanswered = new Map<string, string[]>()
+const overtaken = new Set<string>()
+
+export async function push(changes: Changes) {
+  for (const update of changes.updateList) {
+    const guid = String(update.guid)
+    unanswered.set(guid, [...(unanswered.get(guid) ?? []), versionOf(update)])
+  }
+  const reply = await cloudService.push(cloudCopy.cloudMaxVersion, changes)
+  if (reply?.cloudMaxVersion) for (const change of [...changes.updateList, ...changes.deleteList]) noteAnswer(change)
+  return reply
+}
+
+function noteAnswer(change: Sent) {
+  for (const version of unanswered.get(String(change.guid)) ?? [])
+    if (version !== versionOf(change)) overtaken.add(version)
+  unanswered.delete(String(change.guid))
+}
+
+export const isOvertaken = (pulled: Sent) => overtaken.has(versionOf(pulled))
