@@ -63,7 +63,7 @@ export class BLEmode {
     setSearching(false)
   }
 
-  /** Always false: the service ends the scan, and the mode doesn't track it. */
+  /** Always false: the service ends the scan, and the mode doesn't track it. @public */
   isScanning = () => false
 
   /** Switches a radio of this computer on. True when that is done. */

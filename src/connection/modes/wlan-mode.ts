@@ -50,7 +50,7 @@ export class LocalNetWorkMode {
     setSearching(false)
   }
 
-  /** Always false: the service ends the scan, and the mode doesn't track it. */
+  /** Always false: the service ends the scan, and the mode doesn't track it. @public */
   isScanning = () => false
 
   /** False when the attempt did not begin, or was cancelled or overtaken. It shows its failures itself. */
