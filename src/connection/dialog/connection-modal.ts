@@ -21,6 +21,8 @@ export interface CommonInfo {
   needBackButton?: boolean
   /** Coordination is opened once the device is connected. */
   isNeedAutoKMCS?: boolean
+  /** The Bluetooth identity of the device that is looked for. */
+  missing?: string
 }
 
 type Device = DeviceRecord | AdbDeviceEntry

@@ -10,58 +10,34 @@ import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { deviceWord } from '@/connection/dialog/failure-prompts'
 import { logFrom } from '@/connection/log'
-import { BLEmode } from '@/connection/modes/ble-mode'
-import { UsbMode } from '@/connection/modes/usb-mode'
-import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { checkWlan } from './check-wlan'
+import { findLastWay } from './last-way'
 
 const log = logFrom('ConnectFailed', 'reConnect')
 
 export function ConnectDeviceMixin() {
   const store = useCommonStore()
 
-  /** If the device is gone or fails, opens the search; for a device connected by scan, the QR code. */
+  /** If the device is gone, opens the search; for a device connected by scan, the QR code. */
   async function startConnect(record: DeviceRecord) {
-    const { deviceType, connectFlag } = record
+    const { deviceType, connectFlag, bleId } = record
     store.SET_SELECT_DEVICE_TYPE(deviceType ?? DeviceType.PHONE)
     if (!(await checkWlan(deviceType))) return
     try {
-      if (!isWeb && (await connectAsLastTime(record))) return
+      const way = isWeb ? undefined : findLastWay(record)
+      if (way) return void (await way.connect())
     } catch (error) {
       log(errorText(error))
     }
     if (connectFlag === CONNECT_MODE.SCAN) await ConnectionModal.showQRcodeScanModal({ deviceType })
-    else
-      await ConnectionModal.showPhoneScanModal(
-        { deviceType },
-        [],
-        t('home.not-find-this-device', deviceWord(deviceType)),
-      )
+    else {
+      const reason = t('home.not-find-this-device', deviceWord(deviceType))
+      await ConnectionModal.showPhoneScanModal({ deviceType, missing: bleId }, [], reason)
+    }
   }
-
-  /** False when the device is gone or has failed. Uses the lists' address, since the record's may be stale. */
-  async function connectAsLastTime({ connectFlag, adb_serial_id = '', ble, wlan }: DeviceRecord): Promise<boolean> {
-    if (connectFlag === CONNECT_MODE.USB) {
-      const entry = UsbMode.getInstance().getAdbDeviceById(adb_serial_id)
-      if (entry) await UsbMode.getInstance().usb_connect_device(entry)
-      return entry !== null
-    }
-    if (connectFlag === CONNECT_MODE.BLE) {
-      const device = store.bleDevices.findLast(({ id }) => id === ble?.id)
-      return device !== undefined && isSettled(await BLEmode.getInstance().doBleConnect({ device }))
-    }
-    if (connectFlag === CONNECT_MODE.WLAN) {
-      const device = store.localNetworkDevices.findLast(({ deviceId }) => deviceId === wlan?.deviceId)
-      return device !== undefined && isSettled(await LocalNetWorkMode.getInstance().doWlanConnect({ device }))
-    }
-    return false
-  }
-
-  /** An attempt that wasn't carried out was cancelled, or gave way to another. */
-  const isSettled = (isCarriedOut: boolean) => !isCarriedOut || store.ui_connect_state === CONNECT_STATE.SUCCESS
 
   function offDevice({ deviceType = DeviceType.PHONE, mobileDeviceId }: DeviceRecord) {
     MobileDeviceManager.getMobileDevice({ deviceType, mobileDeviceId })?.disconnect()
