@@ -69,9 +69,9 @@ function moreChoices(): ToolButton[] {
 
 /** In the active language. */
 export const specialTools = computed((): Partial<Record<Tool['component'], Partial<ToolButton>>> => ({
-  BtnScreenshot: { label: t('home.note-screenshot'), icon: 'crop', run: insertScreenshot },
-  BtnRichtext: { label: t('home.note-picture'), icon: 'image', command: 'InsertQnoteImage' },
-  BtnMorecon: { label: t('home.note-insert'), icon: 'plus', choices: insertChoices() },
+  BtnScreenshot: { label: t('home.note-screenshot'), run: insertScreenshot },
+  BtnRichtext: { label: t('home.note-picture'), command: 'InsertQnoteImage' },
+  BtnMorecon: { label: t('home.note-insert'), choices: insertChoices() },
   BtnFullscreen: wholeNote({
     label: t('home.full-screen'),
     icon: 'fullscreen',

@@ -24,10 +24,11 @@ import { DIVIDER_LABELS } from '../divider/plugin'
 import { LAYOUT_LABELS } from '../layout/plugin'
 import { COLOUR_LABELS } from '../qnotecolor/plugin'
 import { DECORATION_LABELS } from '../qnotefont/plugin'
-import { getAttr } from '../shared/dom'
+import { closest, getAttr } from '../shared/dom'
 import { fire } from '../shared/events'
 import { parseInert } from '../shared/markup'
 import { firstSelectedCharacter } from '../shared/points'
+import { isInRightToLeftLine } from '../shared/text-direction'
 import { SYMBOL_LABELS } from '../symbol/plugin'
 import { translateLabel } from './labels'
 import { specialTools } from './special-tools'
@@ -50,20 +51,25 @@ export interface ToolButton {
   isDisabled?: (editor: Editor) => boolean
 }
 
+/** The engine's, by the name that the tables have for them. */
 const ICONS: Partial<Record<string, string>> = {
-  Undo: 'undo',
-  Redo: 'redo',
+  'editor-undo': 'undo',
+  'editor-redo': 'redo',
+  'editor-font-bold': 'bold',
+  'editor-italic': 'italic',
+  'editor-underline': 'underline',
+  'editor-strikethrough': 'strike-through',
+  'editor-hilitecolor': 'highlight-bg-color',
+  'editor-font-color': 'text-color',
+  'editor-todos': 'checklist',
+  'editor-list-ul': 'unordered-list',
+  'editor-align-left': 'align-left',
+  'toolbar-fullscreen': 'crop',
+  'toolbar-photo': 'image',
+  'toolbar-table': 'table',
+  'toolbar-add': 'plus',
+  // The tables have none for it.
   FontSize: 'change-case',
-  Bold: 'bold',
-  Italic: 'italic',
-  Underline: 'underline',
-  StrikeThrough: 'strike-through',
-  QnoteHilitecolor: 'highlight-bg-color',
-  FontColor: 'text-color',
-  Todos: 'checklist',
-  ConNum: 'unordered-list',
-  Justify: 'align-left',
-  ListTable: 'table',
 }
 
 const LABELS: Record<string, string> = { ...TOOLTIP_TEXT, ...POP_BTN_TEXT }
@@ -90,11 +96,11 @@ function labelOf(name: string): string {
   return `${translateLabel(label)} ${keys}`.trim()
 }
 
-function buttonOf({ component, props: { name, cmd, val, children } }: Tool): ToolButton {
+function buttonOf({ component, props: { name, icon, cmd, val, children } }: Tool): ToolButton {
   const swatches: Partial<Record<string, string>> = name === 'FontColor' ? COLOR_MAP : {}
   const values = Object.entries(VALUES[name] ?? {})
   const choices =
-    children?.map(buttonOf) ??
+    children?.map((child) => ({ ...buttonOf(child), icon: undefined })) ??
     values.map(([value, label]) => ({
       name,
       label: translateLabel(label),
@@ -103,7 +109,7 @@ function buttonOf({ component, props: { name, cmd, val, children } }: Tool): Too
       swatch: swatches[value] && `linear-gradient(${swatches[value]} 0 0), #fff`,
     }))
   const action = choices.length ? { choices } : { command: cmd || undefined, value: val }
-  return { name, label: labelOf(name), icon: ICONS[name], ...action, ...specialTools.value[component] }
+  return { name, label: labelOf(name), icon: ICONS[icon || name], ...action, ...specialTools.value[component] }
 }
 
 /** Only Windows has the capture program. */
@@ -115,6 +121,12 @@ const TEXT_TOOLS = BASIC_TOOLS.flatMap(({ children = [] }) => children)
 export const toolGroups = computed(() => groupsOf(UNDOS_TOOLS, POPOVER_TOOLS, TEXT_TOOLS, OTHER_TOOLS, CONFIG_TOOLS))
 export const handwritingToolGroups = computed(() => groupsOf(HDW_UNDOS_TOOLS, HDW_CONFIG_TOOLS))
 
+function alignmentOf(element: Element): string {
+  const { textAlign } = getComputedStyle(closest(element, 'p, li') ?? element)
+  if (textAlign !== 'start') return textAlign
+  return isInRightToLeftLine(element) ? 'right' : 'left'
+}
+
 /** A choice is on when the caret has its style, colour or size. */
 export function isToolOn(editor: Editor, { name, command, value, isOn }: ToolButton): boolean {
   if (isOn) return isOn(editor)
@@ -123,6 +135,7 @@ export function isToolOn(editor: Editor, { name, command, value, isOn }: ToolBut
     const isLettered = Boolean(el.closest('ol')?.style.listStyleType)
     return editor.queryCommandState(command) && isLettered === Boolean(value)
   }
+  if (command?.startsWith('justify')) return command === `justify${alignmentOf(el)}`
   if (!value) return Boolean(command && editor.queryCommandState(command))
   if (name === 'FontSize') return value === `${fire(editor, 'GetCurrentFontSize', { el }).font}px`
   if (name === 'FontColor') return value === (getAttr(el.closest('span[vcolor]'), 'vcolor') || 'black')

@@ -6,6 +6,7 @@ import { isDeleteKey } from '../shared/keys'
 import { option } from '../shared/options'
 import { clearLookOfOuterItems } from './item-looks'
 import { joinParagraphAndItem } from './join-lines'
+import { keepFirstLine } from './keep-first-line'
 import { addListButtons, addListCommands, runTypedShortcut } from './list-commands'
 import { backspaceDelete, tidyNestedLists } from './list-deletion'
 import { keepingSelection } from './range-markers'
@@ -32,6 +33,7 @@ export default function qnotelists(editor: Editor) {
     ({ command }) => void (/^(forward)?delete$/i.test(command) && tidyNestedLists(editor, editor.getBody())),
     true,
   )
+  keepFirstLine(editor)
   addListCommands(editor)
   addListButtons(editor)
   return { backspaceDelete: (isForward: boolean) => backspaceDelete(editor, isForward) }

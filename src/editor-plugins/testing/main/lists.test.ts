@@ -109,6 +109,8 @@ test.each([
   ['Enter', todos(todo('a^', true)), todos(todo('a', true), todo('!'))],
   ['Enter', todos(todo('a'), todo('^')), `${todos(todo('a'))}<p>!</p>`],
   ['Enter', ol('a^b'), ol('a', '!b')],
+  ['Delete', `<p>[a</p>${todos(todo('b', true), todo('c]'))}`, '<p>!</p>'],
+  ['Delete', todos(todo('[a'), todo('b]', true)), todos(todo('!'))],
   ['x', `<p>a[b</p>${todos(todo('c]d', true))}`, '<p>ax!d</p>'],
   ['x', `<p><strong>[a</strong></p>${ul('b]c')}`, '<p><strong>x!</strong>c</p>'],
 ])('%s in %s', async (key, before, after) => {
