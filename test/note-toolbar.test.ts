@@ -58,6 +58,14 @@ test('what the phone makes is inserted and saved', async () => {
   expect(storedNote().contentNote).toContain('_tuya.png')
 })
 
+test('the alignment menu marks that of the line, also when none was chosen', async () => {
+  const menu = world.page.locator('[role=toolbar] [aria-label="Alignment"]')
+  await menu.click()
+  await shows(world.page, '.el-popover [aria-pressed]', ['Align left'])
+  await menu.click()
+  await world.page.waitForSelector('.el-popover', { hidden: true })
+})
+
 test('skin and reminder are stored with the note', async () => {
   await choose('Background', 'Sky')
   await choose('Reminder', 'OK')
