@@ -298,6 +298,50 @@ test.each([
   },
 )
 
+test('Exchange: an event that was deleted there comes back with a change made here', async () => {
+  const { events } = web.cloud.graph
+  events.delete('review')
+  await web.run(
+    `await caldavData.updateEvent({ ...caldavData.events.find((e) => e.title === 'Review'), title: 'Kept' })`,
+  )
+  await expect.poll(pending).toEqual([])
+  await sync('exchange')
+  expect([...events.values()].filter(({ subject }) => subject === 'Kept')).toHaveLength(1)
+  expect(await web.run(`return caldavData.events.filter((e) => e.title === 'Kept').length`)).toBe(1)
+})
+
+test.each(['google', 'exchange'] as const)(
+  '%s: a change that arrives after a newer one undoes nothing',
+  async (source) => {
+    const retitle = (title: string) =>
+      web.run(
+        `await caldavData.updateEvent({ ...caldavData.events.find(({ id }) => id === added.id), title: '${title}' })`,
+      )
+    await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === '${source}')
+    await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'First', dtStart: 1e12, dtEnd: 1e12 }))`)
+    await expect.poll(pending).toEqual([])
+    await web.run(`await caldavData.setCaldavData()
+    added = caldavData.events.find(({ title }) => title === 'First')
+    const plain = fetch
+    globalThis.fetch = async (url, request) => {
+      if (!['PUT', 'PATCH'].includes(request.method)) return plain(url, request)
+      Object.assign(globalThis, { fetch: plain, arriveLate: async () => (await plain(url, request)).status })
+      throw new TypeError('Failed to fetch')
+    }`)
+    await retitle('Second')
+    await web.page.waitForFunction('globalThis.arriveLate')
+    await retitle('Third')
+    await expect.poll(pending).toEqual([])
+    expect(await web.run('return arriveLate()')).toBe(412)
+    await web.run('delete globalThis.arriveLate')
+    await sync(source)
+    const titles = `return caldavData.events.flatMap(({ title }) => (/First|Second|Third/.test(title) ? title : []))`
+    expect(await web.run(titles)).toEqual(['Third'])
+    await web.run(`caldavData.deleteEvent(caldavData.events.find(({ title }) => title === 'Third'))`)
+    await expect.poll(pending).toEqual([])
+  },
+)
+
 test('a sync is stored whole or not at all', async () => {
   const outcome = await web.run(`
     const none = { calendarEditList: [], calendarDeleteList: [], eventEditList: [], eventDeleteList: [] }

@@ -2,7 +2,7 @@
 import type { GoogleEvent, GoogleTime } from '../../src/calendar/outside/common/google-events.ts'
 import { basicForm, instantOf } from '../../src/calendar/outside/common/wall-time.ts'
 import type { Commands } from '../control-route.ts'
-import { json, OAuthServer, refusal } from './oauth.ts'
+import { isOutdated, json, OAuthServer, refusal } from './oauth.ts'
 import type { CloudRequest, CloudService, Routes } from './service.ts'
 
 const USER = 'ann@google.example'
@@ -46,8 +46,9 @@ export class GoogleCalendar implements CloudService {
       json({ calendar: Object.fromEntries(Object.entries(PALETTE).map(([id, background]) => [id, { background }])) }),
     ),
     '/calendar/v3/users/me/calendarList': this.oauth.guard(() => json({ items: [this.calendar] })),
-    '/calendar/v3/users/me/calendarList/*': this.oauth.guard(({ method, body }) => {
+    '/calendar/v3/users/me/calendarList/*': this.oauth.guard(({ method, headers, body }) => {
       if (method === 'GET') return json(this.calendar)
+      if (isOutdated(headers, this.calendar.etag)) return refusal(412, 'conditionNotMet')
       // What the update leaves out is reset.
       const { selected, colorId, defaultReminders = [] } = body as { colorId: string } & Record<string, unknown>
       const etag = `"${++this.version}"`
@@ -88,12 +89,13 @@ export class GoogleCalendar implements CloudService {
     return stored
   }
 
-  private answer({ method, path, query, body }: CloudRequest) {
+  private answer({ method, path, query, headers, body }: CloudRequest) {
     const [calendarId, , id] = path.split('/').slice(4).map(decodeURIComponent)
     if (calendarId !== USER || (id && !this.events.has(id))) return refusal(404, 'notFound')
     const sent = body as StoredEvent
     if (method === 'POST')
       return sent.id && this.events.has(sent.id) ? refusal(409, 'duplicate') : json(this.store(sent))
+    if (id && isOutdated(headers, this.events.get(id)!.etag)) return refusal(412, 'conditionNotMet')
     if (method === 'PUT') return json(this.store({ ...sent, id }))
     if (!id) {
       const from = Number(query.pageToken ?? 0)

@@ -2,7 +2,7 @@
 import { format, type GraphEvent } from '../../src/calendar/outside/common/graph-events.ts'
 import { startsInOwnZone } from '../../src/calendar/outside/common/own-zone.ts'
 import type { Commands } from '../control-route.ts'
-import { json, OAuthServer, refusal } from './oauth.ts'
+import { isOutdated, json, OAuthServer, refusal } from './oauth.ts'
 import type { CloudRequest, CloudService, Routes } from './service.ts'
 
 const USER = 'ann@exchange.example'
@@ -102,6 +102,7 @@ export class GraphCalendar implements CloudService {
 
     const event = this.events.get(id)
     if (!event && !this.events.has(id.split('_')[0]!)) return refusal(404, 'ErrorItemNotFound')
+    if (isOutdated(request.headers, event?.['@odata.etag'])) return refusal(412, 'ErrorIrresolvableConflict')
     if (method === 'DELETE') {
       if (!this.events.delete(id)) this.exceptions.set(id, null)
       return json('', 204)

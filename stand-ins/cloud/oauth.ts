@@ -7,6 +7,10 @@ const TOKEN_SECONDS = 3600
 export const json = (body: unknown, status = 200) => new RawAnswer({ status, body })
 export const refusal = (status: number, error: string) => json({ error }, status)
 
+/** The change is meant for another state of the resource. */
+export const isOutdated = ({ 'if-match': expected }: CloudRequest['headers'], etag?: string) =>
+  expected !== undefined && expected !== etag
+
 export class OAuthServer {
   /** Each code's PKCE challenge, if it has one. */
   private readonly codes = new Map<string, string | undefined>()

@@ -6,7 +6,7 @@ import type { EventRow, OutsideAccount, OutsideCalendar, ProviderEvent } from '.
 import { flatMapInSlices } from '../helpers'
 import { EXCHANGEINFO } from '../providers'
 import { JSON_BODY } from './http'
-import { isFailure, isResource, isUnanswered, OAuthClient } from './oauth-client'
+import { isFailure, isGone, isResource, isUnanswered, OAuthClient, type Failure } from './oauth-client'
 import type { ClientHost, Taken } from './outside-calendar-client'
 
 interface GraphCalendar {
@@ -82,7 +82,10 @@ export class ExchangeClient extends OAuthClient {
     return this.request<GraphEvent>(`${eventUrl({ accountURL, eventURL })}?${SELECT}`)
   }
 
-  override async insertEvent<Row extends ProviderEvent & Partial<EventRow>>(row: Row, taken?: Taken<Row>) {
+  override async insertEvent<Row extends ProviderEvent & Partial<EventRow>>(
+    row: Row,
+    taken?: Taken<Row>,
+  ): Promise<GraphEvent | Failure | string> {
     const { timezone, ...event }: GraphEvent = JSON.parse(row.content)
     const create = (transactionId?: string) =>
       this.request<GraphEvent>(eventsUrl(row), 'POST', JSON.stringify({ ...event, transactionId }), JSON_BODY)
@@ -104,9 +107,14 @@ export class ExchangeClient extends OAuthClient {
     return reply
   }
 
-  override async updateEvent<Row extends ProviderEvent>(row: Row, taken?: Taken<Row>) {
+  override async updateEvent<Row extends ProviderEvent & Partial<EventRow>>(
+    row: Row,
+    taken?: Taken<Row>,
+  ): Promise<GraphEvent | Failure | string> {
     const { timezone: _timezone, ...event }: GraphEvent = JSON.parse(row.content)
-    const reply = await this.request<GraphEvent>(eventUrl(row), 'PATCH', JSON.stringify(event), JSON_BODY)
+    const reply = await this.change<GraphEvent>(eventUrl(row), 'PATCH', () => JSON.stringify(event))
+    // It was deleted there, and comes back as a new event with the user's change.
+    if (isGone(reply) && row.localId) return this.insertEvent(row, taken)
     if (isResource(reply)) await taken?.(row)
     else showToast('Exchange日程保存失败')
     return reply

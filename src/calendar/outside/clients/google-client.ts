@@ -7,7 +7,7 @@ import { parseContent } from '../common/stored-content'
 import { flatMapInSlices, logFailure } from '../helpers'
 import { GOOGLEINFO } from '../providers'
 import { JSON_BODY } from './http'
-import { hasStatus, isResource, isUnanswered, OAuthClient, type Failure } from './oauth-client'
+import { hasStatus, isGone, isResource, isUnanswered, OAuthClient, type Failure } from './oauth-client'
 import type { ClientHost, Taken } from './outside-calendar-client'
 
 interface CalendarListEntry {
@@ -21,8 +21,6 @@ interface CalendarListEntry {
 
 const PAGE_SIZE = 2500
 const EVENT_FILE_SUFFIX = '@google.com.ics'
-const NOT_FOUND = 404
-const GONE = 410
 const ID_IN_USE = 409
 
 /** Google lets the sender choose a new event's id. With the same id at every attempt, it can't create the event twice. */
@@ -83,16 +81,13 @@ export class GoogleClient extends OAuthClient {
 
   override async updateEvent(row: EventRow, taken: Taken<EventRow>): Promise<void> {
     const { body } = parseContent(row.content)
-    const url = this.eventUrl(row)
-    const atGoogle = await this.request<GoogleEvent>(url)
-    if (isResource(atGoogle)) {
-      await this.finish(row, await this.request(url, 'PUT', mergeUpdate(atGoogle, body), JSON_BODY), taken)
-    } else if (hasStatus(atGoogle, NOT_FOUND) || hasStatus(atGoogle, GONE)) {
+    const reply = await this.change<GoogleEvent>(this.eventUrl(row), 'PUT', (atGoogle) => mergeUpdate(atGoogle, body))
+    if (isGone(reply)) {
       // It was deleted there, and comes back as a new event with the user's change.
       if (row.eventURL !== chosenId(row)) return this.insertEvent(row, taken)
       // The insert that got no answer never arrived.
       await this.finish(row, await this.create(row), taken)
-    }
+    } else if (!isUnanswered(reply)) await this.finish(row, reply, taken)
   }
 
   /** An event that Google refuses to delete comes back with the next sync. */
@@ -106,8 +101,7 @@ export class GoogleClient extends OAuthClient {
     const url = `${GOOGLEINFO.URL.calendarList}/${encodeURIComponent(this.getCalendarId(calendar.accountURL))}`
     const changes = { selected: Boolean(calendar.visible), colorId: this.getColorIdByColor(calendar.color) }
     // The entry is replaced whole, and also holds the user's default reminders and own name for the calendar.
-    let reply = await this.request<CalendarListEntry>(url)
-    if (isResource(reply)) reply = await this.request(url, 'PUT', JSON.stringify({ ...reply, ...changes }), JSON_BODY)
+    const reply = await this.change<CalendarListEntry>(url, 'PUT', (entry) => JSON.stringify({ ...entry, ...changes }))
     if (!isUnanswered(reply)) await taken(calendar)
   }
 

@@ -2,7 +2,7 @@
 import { isJsonObject } from '@/base/common/json'
 import { showToast } from '@/ui-kit/feedback/message'
 import { logFailure } from '../helpers'
-import { followed, FORM_BODY, send, type RequestHeaders } from './http'
+import { followed, FORM_BODY, JSON_BODY, send, type RequestHeaders } from './http'
 import { OutsideCalendarClient } from './outside-calendar-client'
 
 /** The HTTP status of a refusal, or 0 when the server gave no answer. */
@@ -19,13 +19,21 @@ export interface TokenReply {
 
 export const isFailure = (reply: unknown): reply is Failure => isJsonObject(reply) && 'errorCode' in reply
 
-export const hasStatus = (reply: unknown, status: number) => isFailure(reply) && reply.errorCode === status
+export const hasStatus = (reply: unknown, ...statuses: number[]) =>
+  isFailure(reply) && statuses.includes(reply.errorCode)
+
+/** Somebody has deleted it there. */
+export const isGone = (reply: unknown) => hasStatus(reply, 404, 410)
 
 /** The provider may never have seen the request, so it must go again. */
 export const isUnanswered = (reply: unknown) => isFailure(reply) && (reply.errorCode === 0 || reply.errorCode >= 500)
 
 /** A reply that is neither a failure nor, say, the sign-in page of a hotel's network. */
 export const isResource = <T>(reply: T | Failure | string): reply is T => isJsonObject(reply) && !isFailure(reply)
+
+/** Somebody may be changing the resource at the same time. */
+const MOST_ATTEMPTS = 3
+const CHANGED_MEANWHILE = 412
 
 export abstract class OAuthClient extends OutsideCalendarClient {
   isRefreshing = false
@@ -74,6 +82,25 @@ export abstract class OAuthClient extends OutsideCalendarClient {
 
   protected accountHeaders(): RequestHeaders {
     return { Authorization: this.account.authorization ?? '' }
+  }
+
+  /**
+   * Changes a resource only as it stands there now: an earlier request that got no answer may still be on its way, and
+   * would undo the newer one. `changed` gives the request's body.
+   */
+  protected async change<T extends { etag?: string; '@odata.etag'?: string }>(
+    url: string,
+    method: 'PUT' | 'PATCH',
+    changed: (present: T) => string,
+  ): Promise<T | Failure | string> {
+    for (let attempt = 1; ; attempt++) {
+      const present = await this.request<T>(url)
+      if (!isResource(present)) return present
+      const etag = present.etag ?? present['@odata.etag']
+      const headers = { ...JSON_BODY, ...(etag && { 'If-Match': etag }) }
+      const reply = await this.request<T>(url, method, changed(present), headers)
+      if (!hasStatus(reply, CHANGED_MEANWHILE) || attempt === MOST_ATTEMPTS) return reply
+    }
   }
 
   /** Reads a listing to its end, and rejects when a page is missing. */
