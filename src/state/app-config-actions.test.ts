@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { accountApi } from './account-api'
 import { useCommonStore } from './common-store'
@@ -31,6 +31,23 @@ test('settings that are missing or broken leave the current ones in place', asyn
   read.mockResolvedValue({ config: '{broken' })
   await expect(store.GET_APP_CONFIG('o1')).resolves.toBeUndefined()
   expect(store.appInfo).toEqual(before)
+})
+
+test('settings that can never be read are given up, and read after all when they are there later', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const read = vi.spyOn(accountApi, 'getAppConfig').mockResolvedValue(undefined)
+  vi.spyOn(accountApi, 'initAppConfigByPc').mockResolvedValue(undefined)
+  const save = vi.spyOn(accountApi, 'updateAppConfig').mockResolvedValue(undefined)
+  const change = useCommonStore().changeSettings({ notifyOn: 0 })
+  const failure = expect(change).rejects.toThrow('The settings could not be read')
+  await vi.advanceTimersByTimeAsync(10_000)
+  await failure
+  expect(save).not.toHaveBeenCalled()
+
+  read.mockResolvedValue({ openId: 'visitor', noteSortType: 1 })
+  await useCommonStore().changeSettings({ notifyOn: 0 })
+  expect(save).toHaveBeenCalledWith(expect.objectContaining({ noteSortType: 1, notifyOn: 0 }))
 })
 
 test('without an account the settings of a visitor are created and read', async () => {

@@ -13,6 +13,8 @@ import { appDefaultConfig } from './default-app-config'
 const VISITOR = 'visitor'
 
 const RETRY_MS = 1000
+/** An attempt waits at least a minute for a database that another program has locked. All other failures come at once. */
+const READ_ATTEMPTS = 5
 
 export function appConfigActions(state: CommonState, retryMs = RETRY_MS) {
   /** Never rejects: returns whatever could be read. */
@@ -72,9 +74,10 @@ export function appConfigActions(state: CommonState, retryMs = RETRY_MS) {
 
   const isRead = () => isWeb || state.appInfo.openId === (storedLogin()?.openId || VISITOR)
 
-  /** Settles once the account's own settings are here. Another program may keep the database locked for long. */
+  /** Settles once the account's own settings are here, which may take minutes, and rejects when they can't be read. */
   async function settingsRead() {
-    while (!isRead()) {
+    for (let attempt = 0; !isRead(); attempt++) {
+      if (attempt === READ_ATTEMPTS) throw new Error('The settings could not be read')
       await INIT_ACCOUNT_SETUP_INFO()
       if (!isRead()) await sleep(retryMs)
     }

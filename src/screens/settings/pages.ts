@@ -4,6 +4,7 @@
  */
 import { defineAsyncComponent, h, type Component } from 'vue'
 import { useCommonStore } from '@/state/common-store'
+import VEmpty from '@/ui-kit/basics/VEmpty.vue'
 import LoadingMask from '@/ui-kit/feedback/LoadingMask.vue'
 
 type Load = () => Promise<{ default: Component }>
@@ -15,6 +16,8 @@ const accountPage = (load: Load) =>
   defineAsyncComponent({
     loader: async () => (await Promise.all([load(), useCommonStore().settingsRead()]))[0],
     loadingComponent: () => h(LoadingMask, { backgroundColor: 'transparent' }),
+    // In Chinese like the pages themselves. The next time such a page is opened, the settings are read again.
+    errorComponent: () => h(VEmpty, { type: 'file', text: '设置读取失败，请稍后再试', lang: 'zh-CN' }),
   })
 
 const Sync = accountPage(() => import('./sync/Sync.vue'))

@@ -36,7 +36,7 @@ export async function startPageWork() {
     reportStart()
     followSettings()
     // Not waited for: the database may be locked for seconds.
-    void readSettings()
+    readSettings().catch((error) => commonLog(`The switches are not reported: ${error}`, 'error'))
     await initUserInfo()
     readLoginItem()
     commonLog(`current user isOldUserByeVersion:${isOldUserByeVersion()}`)

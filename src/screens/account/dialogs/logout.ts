@@ -65,7 +65,12 @@ export function useLogout({ dialogName, loadText, initModal, showOnly, showDelay
   async function doSyncLocalData() {
     doSyncDataFlag = true
     showDelayLoading(LoadText.SYNC_DATA_TEXT)
-    await store.changeSettings(ALL_SWITCHES_ON)
+    try {
+      await store.changeSettings(ALL_SWITCHES_ON)
+    } catch (error) {
+      commonLog(`The sync switches were not saved: ${error}`, 'error')
+      return tellSyncFailure()
+    }
     setTimeout(() => {
       tellSyncService(CommonMsg.SYNC_LOCAL_DIRTY_DATA_COMMON)
       logEncrypted('[立即同步操作]:', store.appInfo)

@@ -14,12 +14,15 @@ export function changeAppInfo(changes: AppInfo) {
   eventBus.emit(EVENT_BUS_ENUM.UPDATE_CALENDAR_APP_INFO, { ...calendarSettings.value, ...changes })
 }
 
-/** For the container. */
+/** For the container. A change that couldn't be saved goes from the controls. */
 export async function saveCalendarSettings(settings: AppInfo) {
   unsaved.value = settings
-  await useCommonStore().changeSettings(settings)
-  if (unsaved.value === settings) forgetUnsaved()
+  try {
+    await useCommonStore().changeSettings(settings)
+  } finally {
+    if (unsaved.value === settings) forgetUnsaved()
+  }
 }
 
-/** A change that couldn't be saved stays on the controls until this is called. */
+/** What is still being saved may be another account's. */
 export const forgetUnsaved = () => (unsaved.value = undefined)

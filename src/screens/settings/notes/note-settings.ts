@@ -25,8 +25,9 @@ export function addPulsa(row: keyof typeof BUTTONS) {
   trace(PC_SET_PAGE_NOTE_BTN_CLICK, WEB_SET_PAGE_NOTE_BTN_CLICK, { btn_name: BUTTONS[row] })
 }
 
-export function saveNoteSettings(changes: AppInfo) {
-  useCommonStore()
+/** Never rejects. Afterwards the store holds what is really stored. */
+export function saveNoteSettings(changes: AppInfo): Promise<void> {
+  return useCommonStore()
     .changeSettings(changes)
     .catch((error: unknown) => commonLog(`The note settings could not be saved: ${errorText(error)}`, 'error'))
 }
@@ -48,6 +49,7 @@ export function useNoteSettings() {
   const controls = reactive(storedControls())
   const changed = new Set<keyof Controls>()
   const debounceTimer = delayed(SAVE_AFTER_MS)
+  let lastSave: Promise<void> | undefined
 
   function save() {
     const stored = {
@@ -56,7 +58,10 @@ export function useNoteSettings() {
       noteWordTotalOn: controls.noteWordTotalOn ? '1' : '0',
     }
     changed.forEach((key) => addPulsa(key))
-    saveNoteSettings(Object.fromEntries([...changed].map((key) => [key, stored[key]])))
+    const saved = saveNoteSettings(Object.fromEntries([...changed].map((key) => [key, stored[key]])))
+    lastSave = saved
+    // A control whose change couldn't be saved moves back.
+    void saved.then(() => saved === lastSave && !changed.size && Object.assign(controls, storedControls()))
     if (changed.has('noteSortType')) {
       const btn_name = controls.noteSortType === '0' ? '2' : '1'
       trace(EVENT.PC_SET_PAGE_LIST_CLICK, EVENT.WEB_SET_PAGE_LIST_CLICK, { btn_name })
