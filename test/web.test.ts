@@ -67,6 +67,16 @@ async function dropPhoto(on: Page) {
   await on.mouse.drop(blankPaper, drag)
 }
 
+/** From the question that the page asks. */
+async function signInAs(openId: string) {
+  await page.locator('.message-box button::-p-text(Sign in)').click()
+  const frame = (await (await page.waitForSelector('iframe#login'))!.contentFrame())!
+  await frame.locator('[name=password]').fill(PASSWORD)
+  site.cloud.account.openId = openId
+  await frame.locator('button').click()
+  await page.waitForSelector('iframe#login', { hidden: true })
+}
+
 async function withCtrl(key: 'a' | 'c' | 'v') {
   await page.keyboard.down('Control')
   await page.keyboard.press(key)
@@ -213,15 +223,19 @@ test('the browser asks before it closes a page whose picture is still on its way
   await page.bringToFront()
 })
 
+test('a picture that is dropped while another account is signed in waits for its own', async () => {
+  const frame = await openNote(page)
+  site.cloud.account.openId = 'ben'
+  const { size } = site.cloud.disk.files
+  await dropPhoto(page)
+  await page.waitForSelector('.message-box ::-p-text(another account)')
+  expect(site.cloud.disk.files.size).toBe(size)
+  await signInAs('ann')
+  await frame.waitForSelector(STORED_PICTURE)
+  await goTo('/note')
+})
+
 test('after a login that expires while one writes, one signs in again on the same page, with the same account, and the note opens that was asked for', async () => {
-  async function signInAs(openId: string) {
-    await page.locator('.message-box button::-p-text(Sign in)').click()
-    const frame = (await (await page.waitForSelector('iframe#login'))!.contentFrame())!
-    await frame.locator('[name=password]').fill(PASSWORD)
-    site.cloud.account.openId = openId
-    await frame.locator('button').click()
-    await page.waitForSelector('iframe#login', { hidden: true })
-  }
   await openNote(page)
   site.cloud.account.expire()
   await page.keyboard.type('expired')

@@ -1,6 +1,7 @@
 /** Joins the files of notes (`data/files/`) to the page: they lie below the stores, and need a few things from them. */
 import type { Feature } from '@/base/feature'
 import { setFileSettings } from '@/data/files/file-settings'
+import { waitForOwnLogin } from './browser-login'
 import { useCommonStore } from './common-store'
 
 export default {
@@ -9,6 +10,7 @@ export default {
       storageDir: () => useCommonStore().appInfo.storageDir ?? '',
       isOnline: () => useCommonStore().netStatus,
       openId: () => useCommonStore().userInfo.openId,
+      ownLogin: waitForOwnLogin,
     }),
   start: () => import('@/data/files/file-manager'),
 } satisfies Feature

@@ -5,6 +5,8 @@ export interface FileSettings {
   isOnline(): boolean
   /** The account that is shown as logged in. */
   openId(): string | undefined
+  /** Web build: resolves once this account is signed in. A file goes to the disk of whoever is. */
+  ownLogin(): Promise<void>
 }
 
 let settings: FileSettings | undefined

@@ -54,7 +54,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
 
   async start() {
     // So that the uploads find it cached. Without it, each asks for one itself.
-    if (isWeb) await getStsToken().catch(noop)
+    if (isWeb) await fileSettings().ownLogin().then(getStsToken).catch(noop)
     for (let next = 0; next < this.uploadQueue.length;) {
       const batch = this.uploadQueue.slice(next, next + BATCH_SIZE)
       next += batch.length
@@ -125,6 +125,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
     const checked = await this.getUploadFile(task)
     if (checked !== 'success') return checked
     this.onProgress(task)
+    if (isWeb) await fileSettings().ownLogin()
     const store = isWeb ? startUploadOneImpl : startUploadOnePcImpl
     const result = await store(task, (event) => this.uploadProgressCommon(task, event))
     if (result === 'nomorespace') this.remainSpace = task.preRes?.data?.remainSpace
