@@ -1,10 +1,13 @@
 // The web build against the cloud stand-in.
 import { promiseTimeout } from '@vueuse/core'
 import { strToU8, zipSync } from 'fflate'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { eventBus } from '@/base/event-bus'
 import type { NoteFile } from '@/data/files'
+import { accountApi } from '@/state/account-api'
+import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
+import { cloudAnswers } from '../../../stand-ins/cloud.ts'
 import { NoteRecords } from '../../../stand-ins/cloud/note-records.ts'
 import { noteApi } from '../api/note-api'
 import { noteBookApi } from '../api/notebook-api'
@@ -41,6 +44,7 @@ vi.mock('@/data/files', () => ({
   },
 }))
 const cloud = await vi.hoisted(async () => (await import('../../../stand-ins/cloud.ts')).startCloud())
+location.href = cloud.url
 const store = useNoteStore()
 const warning = vi.spyOn($message, 'warning').mockReturnValue(undefined)
 
@@ -76,7 +80,8 @@ async function whilePushing(change: () => unknown) {
   await doSaveAllService()
 }
 
-const FAILURE = { status: 500, body: '' }
+/** An error status would be printed to the console. */
+const FAILURE = { body: '' }
 
 /** The cloud takes the next upload, but its answer is lost. `isOffline`: the page can't look at once what became of it. */
 async function uploadUnanswered({ isOffline = false } = {}) {
@@ -131,6 +136,20 @@ test('an edit whose upload failed outlives a reload of the list', async () => {
   expect(store.currentNote.content).toBe('precious')
   await doSaveAllService()
   expect(inCloud()!.content).toBe('precious')
+})
+
+test('a failure that the user is asked to sign in for is told by that question alone', async () => {
+  await openStored()
+  await type('precious')
+  warning.mockClear()
+  for (const path of [PUSH, PULL]) cloud.tell(path, cloudAnswers.expired)
+  await doSaveAllService()
+  const { userInfo } = useCommonStore()
+  userInfo.openId = 'ann'
+  onTestFinished(() => void delete userInfo.openId)
+  vi.spyOn(accountApi, 'getUserCookie').mockResolvedValue({ quor_account_cookie_pexo_openid: 'ben' })
+  await doSaveAllService()
+  expect([warning.mock.calls, inCloud()!.content, hasUnsentChanges()]).toEqual([[], 'old', true])
 })
 
 test('an upload that has failed goes again when the network is back', async () => {
@@ -372,7 +391,6 @@ test("the account's note settings start at 0, are stored, and fall back when the
 test('a wrong password is refused, and an export comes back as a file', async () => {
   expect(await noteBookApi.checkAccountPassword({ password: cloud.notes.password })).toBe(true)
   await expect(noteBookApi.checkAccountPassword({ password: 'guess' })).rejects.toMatchObject({ code: 50_400 })
-  location.href = cloud.url
   expect(await (await noteExport('html', 'n', '<p>笔记</p>')).text()).toContain('<p>笔记</p>')
 })
 

@@ -3,10 +3,11 @@ import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
-import { refuseOthersLogin } from '@/state/browser-login'
+import { isLoginOver } from '@/state/account-api'
+import { OthersLogin, refuseOthersLogin } from '@/state/browser-login'
 import { registerChanges } from '@/state/unsent-changes'
 import { $message } from '@/ui-kit/feedback/message'
-import { answered, isRefusal } from '../api/client'
+import { answered, isRefusal, NoAnswer } from '../api/client'
 import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import { ALREADY_EXISTS, noRecords, RECORD_KINDS } from '../common/cloud-sync'
@@ -34,8 +35,7 @@ let lastPush: Promise<void> = Promise.resolve()
  * read, and it may have stored an upload whose answer was lost. So nothing is sent again before a pull.
  */
 let needsPull = false
-/** The last failure was the cloud's refusal, and not the network's. */
-let wasRefused = false
+let lastFailure: unknown
 
 if (isWeb) {
   registerChanges({
@@ -57,14 +57,18 @@ function pushInTurn({ isRepeated = false } = {}): Promise<void> {
   return (lastPush = lastPush.then(async () => {
     clearTimeout(retry)
     if (await push()) return
-    if (!isRepeated) $message.warning('操作失败')
-    retry = setTimeout(pushInTurn, wasRefused ? REFUSED_RETRY_MS : RETRY_MS, { isRepeated: true })
+    if (!isRepeated && !isAboutLogin(lastFailure)) $message.warning('操作失败')
+    retry = setTimeout(pushInTurn, isRefusal(lastFailure) ? REFUSED_RETRY_MS : RETRY_MS, { isRepeated: true })
   }))
 }
 
+/** The login has expired, or is another account's. Then the user is already being asked to sign in again. */
+const isAboutLogin = (failure: unknown) =>
+  failure instanceof OthersLogin || failure instanceof NoAnswer || (failure !== undefined && isLoginOver(failure))
+
 /** Resolves with false when something could not be uploaded. */
 async function push(): Promise<boolean> {
-  wasRefused = false
+  lastFailure = undefined
   if (!(await mayUpload())) return false
   for (let tries = 0; tries < MAX_TRIES; tries++) {
     const { parts, removeNoteInUpdateGuids } = unsentChanges()
@@ -85,6 +89,7 @@ async function mayUpload(): Promise<boolean> {
     return true
   } catch (error) {
     commonLog(`The notes may not be uploaded: ${errorText(error)}`, 'error')
+    lastFailure = error
     return false
   }
 }
@@ -95,7 +100,7 @@ async function bringUpToDate(): Promise<boolean> {
     needsPull = false
   } catch (error) {
     commonLog(`The notes could not be brought up to date: ${errorText(error)}`, 'error')
-    wasRefused = isRefusal(error)
+    lastFailure = error
   }
   return !needsPull
 }
@@ -172,8 +177,8 @@ export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: strin
   } catch (error) {
     commonLog(`The notes could not be uploaded: ${errorText(error)}`, 'error')
     needsPull = true
-    wasRefused = isRefusal(error)
-    if (!wasRefused) rememberUnanswered(upload)
+    lastFailure = error
+    if (!isRefusal(error)) rememberUnanswered(upload)
     const { code, data } = (error ?? {}) as { code?: unknown; data?: { type?: string; uniqueKey?: string } }
     if (code === ALREADY_EXISTS && data?.type === 'v_resource') {
       // With any number at all, the next push sends the resource as an update.
