@@ -52,7 +52,8 @@ beforeEach(() => {
 
 const ask = (answer: object) => {
   cloud.tell(PATH, answer)
-  return client.post(PATH)
+  // The simulated DOM's own requests print every error status.
+  return client.post(PATH, undefined, true, { adapter: 'http' })
 }
 
 test('every request carries the account, unless it names its own', async () => {

@@ -33,7 +33,7 @@ test('recovered documents get free names, and a pull that failed is made up for'
   await expect.poll(() => names().sort()).toEqual(['a', 'a@', 'b@1', 'b@2', 'c'])
 
   add('late', 'd.txt', 1)
-  cloud.tell('/note-api/sync/getSyncChunk/v2', { status: 500, body: '' }, { status: 500, body: '' })
+  cloud.tell('/note-api/sync/getSyncChunk/v2', { body: '' }, { body: '' })
   await documentFacade.asyncStateAndPull(false)
   expect(names()).not.toContain('d')
   await documentFacade.asyncStateAndPull(false)
