@@ -32,6 +32,11 @@ test.each([
   expect(formatRule(recurrence, START)).toBe(rule)
 })
 
+test('a monthly rule that names no day goes to Graph with the day of its start', () => {
+  const { pattern } = reverseFormatRule('FREQ=MONTHLY', START)
+  expect(pattern).toEqual({ type: 'absoluteMonthly', interval: 1, dayOfMonth: 1 })
+})
+
 test.each([
   ['weekly', 'FREQ=WEEKLY;BYDAY=SU'],
   ['relativeYearly', 'FREQ=MONTHLY;BYDAY=1SU;INTERVAL=12'],
@@ -86,6 +91,16 @@ test('an Exchange series repeats by the days of its own zone', () => {
   const event = format({ id: 'a', start: time, end: time, recurrence }, { source: 'exchange' })
   const shown = getChilds([event], 0, Date.parse('2028-01-01'), startsInOwnZone)
   expect(shown.map(({ dtStart }) => new Date(dtStart).getUTCDate())).toEqual([5, 12, 19])
+})
+
+test.each([
+  ['FREQ=MONTHLY;BYMONTHDAY=30;COUNT=3', '2028-01-30', ['01-30', '02-29', '03-30']],
+  ['FREQ=MONTHLY;BYMONTHDAY=29;INTERVAL=12', '2028-02-29', ['02-29', '02-28', '02-28']],
+  ['FREQ=YEARLY', '2028-02-29', ['02-29', '02-28', '02-28']],
+])('Exchange has %s on the last day of a shorter month', (rule, start, days) => {
+  const event = { dtStart: Date.parse(start), dtEnd: Date.parse(start), allDay: true, rule, source: 'exchange' }
+  const shown = getChilds([event], 0, Date.parse('2031-01-01'), startsInOwnZone)
+  expect(shown.map(({ dtStart }) => new Date(dtStart).toISOString().slice(5, 10))).toEqual(days)
 })
 
 test('a new Exchange series is sent with the days and clocks of its own zone, and read back as the same', () => {

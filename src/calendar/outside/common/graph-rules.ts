@@ -72,7 +72,10 @@ function patternOf({ FREQ, BYDAY, BYMONTHDAY, BYSETPOS, WKST, num, weekly }: Gra
     return { type: 'weekly', firstDayOfWeek: dayName(WKST ?? 'SU'), daysOfWeek: codes.map(dayName) }
   }
   if (FREQ !== 'MONTHLY') return {}
-  if (BYMONTHDAY) return { type: 'absoluteMonthly', dayOfMonth: BYMONTHDAY[0] === -1 ? LAST_DAY : BYMONTHDAY[0] }
+  if (!BYDAY) {
+    const [day = first.getUTCDate()] = BYMONTHDAY ?? []
+    return { type: 'absoluteMonthly', dayOfMonth: day === -1 ? LAST_DAY : day }
+  }
   const index = Object.keys(ORDINALS).find((name) => ORDINALS[name] === (num ?? Number(BYSETPOS)))
   const codes = typeof BYDAY === 'object' ? BYDAY : [weekly]
   return index ? { type: 'relativeMonthly', index, daysOfWeek: codes.map(dayName) } : {}

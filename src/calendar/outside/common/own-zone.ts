@@ -27,9 +27,18 @@ export function startsInOwnZone(start: number, event: Repeating, lower: number, 
   if (start > last || lower > last) return []
 
   const [firstDay = '', clock] = wallTime(start, zone).split('T')
-  return daysOfRule(Date.parse(firstDay), event.rule, from, to)
+  const rule = event.source === 'exchange' ? withShortMonths(event.rule, firstDay) : event.rule
+  return daysOfRule(Date.parse(firstDay), rule, from, to)
     .filter((day) => day >= from && day <= to)
     .map(utcDate)
     .map((day) => (day === firstDay ? start : instantOf(basicForm(`${day}T${clock}`), zone)))
     .filter((each) => each <= last)
+}
+
+/** Where a month has no 29th or 30th, Exchange takes its last day. The standard would pass over the month. */
+function withShortMonths(rule: string, firstDay: string): string {
+  const isLeapDay = rule.startsWith('FREQ=YEARLY') && firstDay.endsWith('-02-29')
+  const day = isLeapDay ? '29' : /;BYMONTHDAY=(29|30)(?=;|$)/.exec(rule)?.[1]
+  // A later part replaces an earlier one of the same name.
+  return day ? `${rule}${isLeapDay ? ';BYMONTH=2' : ''};BYMONTHDAY=28,29${day === '30' ? ',30' : ''};BYSETPOS=-1` : rule
 }
