@@ -136,3 +136,16 @@ test('waiting for the phone ends with the bubble’s button, and with the connec
   await frame.waitForSelector('.plugin-bubble', { hidden: true })
   expect(await world.page.evaluate('noteGlobalData.isCallingApp')).toBe(false)
 })
+
+test('on a small screen, too, an Arabic menu opens to the left of the pointer', async () => {
+  const { page } = world
+  await page.evaluate(`location.hash = '/note'`)
+  await page.waitForSelector('.note-editor', { hidden: true })
+  await page.evaluate(`__shellReceive('{"channel":"TEST_SWICTH_LANG","args":["ar_EG"]}', true)`)
+  await page.waitForSelector('[dir=rtl]')
+  await openNote()
+  await page.evaluate(`document.documentElement.style.zoom = '0.9'`)
+  await page.mouse.click(500, 300, { button: 'right' })
+  const menu = await page.waitForSelector('.tox-menu', { visible: true })
+  expect(await menu!.evaluate((box) => box.getBoundingClientRect().right)).toBeCloseTo(500, -1)
+})

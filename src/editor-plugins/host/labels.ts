@@ -1,5 +1,6 @@
 /** The plug-ins and the toolbar tables have their texts in Chinese. The host shows them in the user's language. */
-import { t, type TextKey } from '@/base/texts'
+import { isRtlLanguage } from '@/base/common/languages'
+import { locale, t, type TextKey } from '@/base/texts'
 
 const TEXT_KEYS: Partial<Record<string, TextKey>> = {
   粗体: 'home.note-bold',
@@ -92,4 +93,5 @@ export const menuTexts = () => ({
   ...Object.fromEntries(Object.keys(TEXT_KEYS).map((label) => [label, translateLabel(label)])),
   // The number follows in an element of its own.
   '字数 :': t('home.note-words', '').trim(),
+  _dir: isRtlLanguage(locale.value) ? 'rtl' : 'ltr',
 })
