@@ -7,6 +7,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MobileDevice } from '../device/mobile-device'
+import { ConnectionModal } from '../dialog/connection-modal'
 import { provideTestChannels } from '../testing/channels'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import {
@@ -145,6 +146,46 @@ test('of two phones in the network, only the one that has come to the cable move
   ])
   expect([devices[0], devices[1]!.device.scanDeviceInfo?.mobileDeviceId]).toEqual([first, 'other'])
   await other.close()
+})
+
+test('two phones in the network that are plugged in together both move to their cables', async () => {
+  const properties = { ...phone.facts.properties, 'ro.serialno': 'OTHER' }
+  const facts = { mobileDeviceId: 'other', properties }
+  const other = await startPhone({ host: '127.0.0.22', port: phone.port, facts })
+  await connectOverNetwork(phone)
+  await connectOverNetwork(other)
+  plugIn(phone)
+  plugIn(other)
+  await vi.waitFor(() => expect(mirrored.mock.calls.filter(([name]) => name === 'ReConnected')).toHaveLength(2))
+  expect(connected()).toEqual([
+    ['phone', 'USB'],
+    ['phone', 'USB'],
+  ])
+  pullOut(other)
+  await other.close()
+})
+
+test('a locked phone keeps its connection until it is unlocked', async () => {
+  const before = await connectOverNetwork(phone)
+  phone.behaviour.screenLocked = true
+  plugIn(phone)
+  tellAttached()
+  await settle(CONNECTING_MS)
+  expect(MobileDeviceManager.getAllDevices()).toEqual([before])
+  expect(ConnectionModal.isOpened()).toBe(false)
+  phone.behaviour.screenLocked = false
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+  expect(bringUps()).toBe(1)
+})
+
+test("a phone that can't be connected by cable goes back to the network, and is left there", async () => {
+  await connectOverNetwork(phone)
+  phone.behaviour.activityError = 'Error'
+  plugIn(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'SCAN']]))
+  tellAttached()
+  await settle(CONNECTING_MS)
+  expect([connected(), bringUps()]).toEqual([[['phone', 'SCAN']], 1])
 })
 
 test('a phone whose cable was in for a moment only goes back to the network', async () => {

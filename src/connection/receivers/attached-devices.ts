@@ -17,7 +17,7 @@ import { isAttemptRunning, isConnecting, untilFree } from '../modes/attempt'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import { closePromptOfService, UsbMode } from '../modes/usb-mode'
 import { receive } from './receive'
-import { connectedByCable, isOverNetwork, moveToCable, reconnectedPhoneToUsb } from './switch-to-usb'
+import { connectedByCable, findOverNetwork, isOverNetwork, moveToCable, reconnectedPhoneToUsb } from './switch-to-usb'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'attachedDevices')
 const attempts = ConnectBuryingPoint.getInstance()
@@ -43,8 +43,12 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   const waiting = devices.filter(
     (device) => !connectedByCable(device) && !isOnItsWay(device) && !usb.isLeftAlone(device),
   )
-  await attach(waiting.find(isPhone))
-  await attach(waiting.find((device) => !isPhone(device)))
+  const isOverNetwork = await Promise.all(waiting.map(findOverNetwork))
+  const newcomers = waiting.filter((_, at) => !isOverNetwork[at])
+  // Of several newcomers one phone and one tablet are connected. Those that are connected already all move to their cable.
+  await attach(newcomers.find(isPhone))
+  await attach(newcomers.find((device) => !isPhone(device)))
+  for (const device of waiting) if (!newcomers.includes(device)) await attach(device)
 }
 
 /** An attempt no longer counts if the cable was out since it began, even briefly. */

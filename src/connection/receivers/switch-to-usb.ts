@@ -3,24 +3,22 @@
  * silently, and the program that mirrors the phone stays and is told the new way.
  */
 import { sleep } from '@/base/common/sleep'
-import { $message } from '@/ui-kit/feedback/message'
 import { deepCopy } from '@/base/deep-copy'
-import { t } from '@/base/texts'
 import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
-import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
+import { ConnectionModal } from '../dialog/connection-modal'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
 import { untilFree } from '../modes/attempt'
 import { returnToNetwork, ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
 
-/** The interval at which the connected devices are checked, in ms. */
-export const SWITCH_TIMES = { coming: 500 }
-const LOOKS_FOR_COMING = 20
+/** How often a locked device is checked, in ms. */
+export const SWITCH_TIMES = { unlocking: 3000 }
 
 const THIS_COMPUTER = '127.0.0.1'
 
@@ -37,38 +35,57 @@ export const connectedByCable = ({ id }: AdbDeviceEntry): MobileDevice | undefin
 export const isOverNetwork = ({ device }: MobileDevice) =>
   device.connectFlag === CONNECT_MODE.SCAN || device.connectFlag === CONNECT_MODE.WLAN
 
-/** False when the attached device isn't one of those that are connected over the network. */
-export async function moveToCable(entry: AdbDeviceEntry): Promise<boolean> {
-  const overNetwork = MobileDeviceManager.getAllDevices().filter(isOverNetwork)
-  const same = await ScanToUSB.getInstance().findSameDevice(entry, overNetwork)
+/** Which of the devices that are connected over the network is the attached one. */
+export const findOverNetwork = (entry: AdbDeviceEntry): Promise<MobileDevice | null> =>
+  ScanToUSB.getInstance().findSameDevice(entry, MobileDeviceManager.getAllDevices().filter(isOverNetwork))
+
+/**
+ * False when the attached device isn't one of those that are connected over the network. A locked device can't be brought
+ * up at the cable: it stays in the network until it is unlocked. The user is asked for that if the move is their wish.
+ */
+export async function moveToCable(entry: AdbDeviceEntry, isUsersWish = false): Promise<boolean> {
+  const same = await findOverNetwork(entry)
   if (!same) return false
-  const connect = () => UsbMode.getInstance().usb_connect_device(entry, { isSilent: true })
-  const isThere = await switchOver(same, entry, THIS_COMPUTER, connect)
-  // The cable was in for a moment only.
-  if (!isThere && !isAttached(entry)) await returnToNetwork(same.device, entry.id)
+  const usb = UsbMode.getInstance()
+  if (await usb.hasScreenLocked(entry.id)) {
+    if (isUsersWish) await ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: entry.type }, entry)
+    void moveOnceUnlocked(entry)
+    return true
+  }
+  await switchOver(same, entry, THIS_COMPUTER, () => usb.usb_connect_device(entry, { isSilent: true }))
   return true
 }
 
-/** The connect service has brought the phone up already. */
-export async function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
-  const usb = UsbMode.getInstance()
-  const connect = () => usb.usb_connect_to_phone(entry, { isSilent: true })
-  const isThere = await switchOver(connected, entry, entry.ip || THIS_COMPUTER, connect)
-  if (!isThere) $message.error(t('home.switch-failed-connect-again'))
+/** By the user's wish. A device that is connected already only changes its link. */
+export async function connectOrMove(entry: AdbDeviceEntry) {
+  if (connectedByCable(entry) || (await moveToCable(entry, true))) return
+  await UsbMode.getInstance().usb_connect_device(entry)
 }
 
-/** False when the phone has left the network but didn't connect by cable. */
-async function switchOver(
-  connected: MobileDevice,
-  entry: AdbDeviceEntry,
-  ip: string,
-  connect: () => Promise<unknown>,
-): Promise<boolean> {
+/** By serial. */
+const locked = new Set<string>()
+
+async function moveOnceUnlocked(entry: AdbDeviceEntry) {
+  if (locked.has(entry.id)) return
+  locked.add(entry.id)
+  do await sleep(SWITCH_TIMES.unlocking)
+  while (isAttached(entry) && (await UsbMode.getInstance().hasScreenLocked(entry.id)))
+  locked.delete(entry.id)
+  if (isAttached(entry)) await moveToCable(entry)
+}
+
+/** The connect service has brought the phone up already. */
+export function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
+  const connect = () => UsbMode.getInstance().usb_connect_to_phone(entry, { isSilent: true })
+  return switchOver(connected, entry, entry.ip || THIS_COMPUTER, connect)
+}
+
+async function switchOver(connected: MobileDevice, entry: AdbDeviceEntry, ip: string, connect: () => Promise<unknown>) {
   const { device } = connected
-  // The connect service also finds devices that adb doesn't see.
-  const isSeenByAdb = isAttached(entry)
+  // The device keeps its connection while another one is on its way.
+  await untilFree()
   // adb reports attached devices repeatedly, also during a switch.
-  if (device.inSwitchingScanToUsb || ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING) return true
+  if (device.inSwitchingScanToUsb || !connected.ws) return
   log(`${device.deviceType} ${device.ip} -> ${entry.id}`)
   ConnectionStore.phoneReadytoConnect(device)
   device.inSwitchingScanToUsb = true
@@ -76,11 +93,15 @@ async function switchOver(
   // While the phone was leaving, another device may have begun to connect.
   await untilFree()
   await connect()
+  // The next report of adb may have started the same connection first.
+  await untilFree()
   device.inSwitchingScanToUsb = false
-  const moved = (await untilConnected(entry, () => isSeenByAdb && !isAttached(entry)))?.device
+  const moved = connectedByCable(entry)?.device
   if (!moved) {
-    log('wait usb mobileDevice connected failed ')
-    return false
+    log('USB reconnect failed')
+    // Otherwise adb's next report would interrupt the connection again.
+    UsbMode.getInstance().leaveAlone(entry.id)
+    return returnToNetwork(device, entry.id)
   }
 
   // The mirroring program keeps the port with which it was started.
@@ -93,12 +114,4 @@ async function switchOver(
     port: (moved.port ?? ConnectionConstants.connectionServerPort) + 1,
     connectedFlag: moved.connectFlag,
   })
-  return true
-}
-
-async function untilConnected(entry: AdbDeviceEntry, isPulledOut: () => boolean): Promise<MobileDevice | undefined> {
-  for (let look = 0; look < LOOKS_FOR_COMING && !connectedByCable(entry) && !isPulledOut(); look++) {
-    await sleep(SWITCH_TIMES.coming)
-  }
-  return connectedByCable(entry)
 }

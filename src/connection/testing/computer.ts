@@ -45,7 +45,7 @@ class Cable {
   port = 0
   readonly since = Date.now()
   readonly entry: AdbDeviceEntry
-  private readonly phone: StandInPhone
+  readonly phone: StandInPhone
   private readonly streams = new Set<Socket>()
   private forwarder?: Server
 
@@ -113,6 +113,7 @@ async function bringUp({ device }: { device: AdbDeviceEntry }) {
   await new Promise((resolve) => setTimeout(resolve, 5))
   const cable = cables.get(device.id)
   if (!cable) throw new Error('Not found; device')
+  if (cable.phone.behaviour.activityError) throw new Error(cable.phone.behaviour.activityError)
   await cable.forward()
 }
 
@@ -123,7 +124,7 @@ const lookups: Record<string, (argument: string) => unknown> = {
 }
 
 const usbAnswers: Record<string, (cable: Cable | undefined) => unknown> = {
-  HAS_SCREEN_LOCKED: () => false,
+  HAS_SCREEN_LOCKED: (cable) => cable?.phone.behaviour.screenLocked ?? true,
   GET_IP_ADDRESS: (cable) => (cable ? new TextEncoder().encode(cable.addressText) : 'error'),
 }
 
@@ -156,7 +157,7 @@ function joinMainProcess() {
 export function startPage() {
   Object.assign(DEVICE_TIMES, { heartbeat: 10, silence: 50, firstFrames: 5, closing: 20 })
   Object.assign(CONNECT_TIMES, { versionPause: 5 })
-  Object.assign(SWITCH_TIMES, { coming: 5 })
+  Object.assign(SWITCH_TIMES, { unlocking: 5 })
   Object.assign(USB_TIMES, { reconnecting: 5 })
   Object.assign(RETURNING_TIMES, { first: 20, next: [50] })
   joinMainProcess()

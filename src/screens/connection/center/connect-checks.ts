@@ -53,7 +53,7 @@ export async function doUSBConnectWithCheck(entry: CableDevice) {
   if (knownId && MobileDeviceManager.getMobileDeviceById(String(knownId))) {
     return connectByService('invokeReConnect', entry)
   }
-  if (isSeenByAdb && (await moveToCable(entry as AdbDeviceEntry))) return
+  if (isSeenByAdb && (await moveToCable(entry as AdbDeviceEntry, true))) return
   if (isAnyConnected())
     return void ScreenDeviceSelect.selectDeviceDialog({ connectDevice: entry, connectFlag: CONNECT_MODE.USB })
   if (isSeenByAdb) await UsbMode.getInstance().usb_connect_device(entry as AdbDeviceEntry)

@@ -3,6 +3,7 @@ import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
+import { connectOrMove } from '@/connection/receivers/switch-to-usb'
 import type { DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
@@ -22,9 +23,8 @@ export function findLastWay(record: DeviceRecord): LastWay | undefined {
   const { connectFlag, isPreConnect, adb_serial_id = '', pre, ble, wlan } = record
   const { bleDevices, localNetworkDevices, preConnectDevices } = useCommonStore()
   if (connectFlag === CONNECT_MODE.USB) {
-    const usb = UsbMode.getInstance()
-    const entry = usb.getAdbDeviceById(adb_serial_id)
-    return entry ? { id: entry.id, connect: () => usb.usb_connect_device(entry) } : undefined
+    const entry = UsbMode.getInstance().getAdbDeviceById(adb_serial_id)
+    return entry ? { id: entry.id, connect: () => connectOrMove(entry) } : undefined
   }
   if (isPreConnect) {
     const linked = preConnectDevices.filter(({ isConnected }) => isConnected)

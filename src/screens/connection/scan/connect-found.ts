@@ -27,7 +27,7 @@ interface Choice {
 
 export async function connectAttached(row: AdbDeviceEntry) {
   const entry = deepCopy(row)
-  if (!runningAttempt() && (await moveToCable(entry))) return
+  if (!runningAttempt() && (await moveToCable(entry, true))) return
   return connect({
     name: maskDeviceName(entry.model),
     deviceType: entry.type || DeviceType.PHONE,
