@@ -30,7 +30,6 @@ export class AppEventEmitter {
     else this.listeners.delete(name)
   }
 
-  /** @public */
   removeAllListeners(name: string) {
     this.listeners.delete(name)
   }

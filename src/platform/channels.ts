@@ -78,11 +78,6 @@ export function once<C extends keyof ToPage>(channel: C, listener: Listener<ToPa
   return stop
 }
 
-/** @public */
-export function removeAllListeners(channel: keyof ToPage) {
-  listeners.get(channel)?.clear()
-}
-
 /** Asks the main process synchronously. Undefined where there is no main process. */
 export function lookUp<Q extends keyof Lookups>(question: Q, ...args: Args<Lookups[Q]>): Answer<Lookups[Q]> {
   if (!link) return undefined as Answer<Lookups[Q]>

@@ -98,8 +98,9 @@ export class WebsocketManager {
   private static readonly instance = new WebsocketManager()
   static getInstance = () => WebsocketManager.instance
 
-  // The address of the phone that was connected or selected last.
+  /** The address of the phone that was connected or selected last. @public */
   ip = '127.0.0.1'
+  /** @public */
   token = ''
   baseUrl = ''
   wsUrl = ''

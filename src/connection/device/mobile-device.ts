@@ -62,7 +62,7 @@ export class MobileDevice {
   private wasConnected = false
   /** The connection is being ended by a request of the user or the phone. */
   haveSentCloseFlag = false
-  /** The account has logged out: its devices go without a prompt of their own. @public */
+  /** The account has logged out: its devices go without a prompt of their own. */
   isLogoutDisconnect?: boolean
   /** The attempt shows no dialogs. @public */
   isSilenceConnect = false
@@ -76,6 +76,7 @@ export class MobileDevice {
   fileManageAuthorityHandler?: (isGranted: boolean) => void
   fileManageSwitchHandler?: (answer: unknown) => void
 
+  /** @public */
   appInfo: AnnouncedApp[] = []
   readonly applicationInitData: ReturnType<typeof createApplicationInitData>
   lastBackupStatus?: number
@@ -291,9 +292,8 @@ export class MobileDevice {
    * the connection dialog tells.
    */
   disconnectPrompt() {
-    const { isLogoutDisconnect } = this
+    if (this.wasConnected && !this.isLogoutDisconnect) disconnectPrompt(this.device, this.lastBackupStatus)
     this.isLogoutDisconnect = undefined
-    if (this.wasConnected && !isLogoutDisconnect) disconnectPrompt(this.device, this.lastBackupStatus)
   }
 
   // Disconnecting.

@@ -29,7 +29,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
   /** @public */
   readonly abortMetaIdsStr = ABORT_LIST_KEY
   readonly uploadQueue: UploadingFile[] = []
-  /** Bytes left in the cloud space, known once the service has refused a file for it. @public */
+  /** Bytes left in the cloud space, known once the service has refused a file for it. */
   remainSpace?: number
 
   /** @public */
@@ -98,7 +98,7 @@ export class FileUpload extends ReportingQueue<UploadingFile> {
   /** The checks before a file is stored. They also fill in its checksum and measurements. */
   async getUploadFile(task?: UploadingFile): Promise<UploadResult> {
     if (!task) return 'fail'
-    const { remainSpace = UNLIMITED } = this
+    const remainSpace = this.remainSpace ?? UNLIMITED
     if (task.fileSize > this.maxSizeLimit) return 'oversize'
     if (task.fileSize === 0) return 'emptyfile'
     if (remainSpace !== UNLIMITED && remainSpace < task.fileSize) return 'nomorespace'

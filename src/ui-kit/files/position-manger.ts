@@ -47,6 +47,7 @@ export class PositionManger {
     return this.positionList
   }
 
+  /** @public */
   reset() {
     this.positionList.clear()
   }

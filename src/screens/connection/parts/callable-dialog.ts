@@ -115,7 +115,6 @@ export class CallableDialog<Options extends DialogOptions = DialogOptions> {
     else this.listener?.('confirm')
   }
 
-  /** @public */
   cancel() {
     this.leave('cancel')
   }
