@@ -133,7 +133,7 @@ async function receiveFile() {
   return path
 }
 
-/** Gives the note's guid. */
+/** Returns the note's guid. */
 async function writeNote() {
   await openFromTestPage('笔记编辑器')
   const paper = await editorFrame()

@@ -1,4 +1,4 @@
-/** Tells users who updated the program from new ones. Once a flag is stored, its check returns false. */
+/** Distinguishes new users from those who have updated the program. Once a flag is stored, its check returns false. */
 import { commonLog } from './common/log'
 import { cameByUpdate } from './common/own-update'
 import { Storage } from './common/storage'

@@ -14,7 +14,7 @@ vi.mock('@/data/api-config', () => ({
   ApiConfig: { getInstance: () => ({ currentRuntimeConfig: { calendarApiUrl: cloud.url } }) },
 }))
 
-/** As `main/test-calendar.ts` has it. Pages can't see its types, which are Node's. */
+/** As `testing/main/calendar.ts` has it. Pages can't see its types, which are Node's. */
 interface TestCalendar {
   file: { exec(sql: string): void }
   callDao(name: string, argument?: unknown): Promise<unknown>

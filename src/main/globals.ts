@@ -24,7 +24,7 @@ declare global {
   var __quitFromDock: boolean
   /** macOS: the main window was sent to the Dock by a click. Reset to null once it has been read. */
   var __clickQuitFromDock: boolean | null
-  /** Access to it for other parts of the main process; there once the main window's page is mounted. */
+  /** Reads and resets that value. Defined once the main window's page is mounted. */
   var __clickQuitFromDockRef: { getValue(): boolean | null; clear(): void } | undefined
   /** The program quits to install an update. */
   var __quitFromUpdate: boolean

@@ -28,7 +28,7 @@ export class AlbumModule implements SyncModule {
     })
   }
 
-  /** Fills an empty album; the files go into "Album" in the folder. Answers where they are. */
+  /** Fills an empty album; the files go into "Album" in the folder. Returns that path. */
   async fill(folder = join(this.host.folder, '..')) {
     const saveDir = `${folder}/Album`
     await this.withDatabase(async (database) => {

@@ -1,6 +1,7 @@
 /**
  * The nine languages of the program: which there are, in which order they are offered, and which are written from
  * right to left. The main process picks the first language by it, the pages show and switch it.
+ * `docs/architecture.md` tells what a further language needs.
  */
 export interface Language {
   /** The language's name in English. */

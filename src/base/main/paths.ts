@@ -1,4 +1,4 @@
-/** Where every helper program, service and log folder lies. Pages get at it through the connection manager. */
+/** Where every helper program, service and log folder lies. */
 import { dirname, join, resolve } from 'node:path'
 import { appPaths } from '@/platform/main/app-paths'
 import { runCommand } from '@/platform/main/commands'

@@ -14,7 +14,7 @@ export const readAllEvents = () =>
     packed: (part) => callDao('queryPackedEvents', part),
   })
 
-/** A list for which the database gives no answer stays as it is. Tells whether both have been read. */
+/** A list for which the database gives no answer stays as it is. Resolves with true when both have been read. */
 export async function pullDataToLocal(): Promise<boolean> {
   if (isWeb) return true
   const [calendars, events] = await Promise.all([callDao('queryCalendars'), readAllEvents()])

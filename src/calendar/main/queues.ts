@@ -7,7 +7,7 @@ const COMMIT_AT_ROWS = 4000
 
 const tasks = new TaskQueue()
 
-/** Runs one task at a time, in the order asked. A task that fails answers an empty list. */
+/** Runs one task at a time, in the order asked. A task that fails resolves with an empty list. */
 export const queueSingleInstance = {
   run: <T>(task: () => Promise<T>): Promise<T | []> =>
     tasks.add(task).catch(() => {

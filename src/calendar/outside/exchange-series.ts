@@ -44,7 +44,7 @@ async function changesOf(event: OutsideEvent, client: ExchangeClient) {
   return { ...row, content: JSON.stringify({ ...JSON.parse(row.content), ...unchanged }) }
 }
 
-/** Of a whole series, or of one occurrence. Tells whether Graph has taken it. */
+/** Changes a whole series, or one occurrence. Resolves with true when Graph has taken the change. */
 export async function updateInGraph(event: OutsideEvent, isSeries: boolean): Promise<boolean> {
   const client = clientOf(event)
   const row = await changesOf(event, client)

@@ -1,6 +1,6 @@
 /**
- * The main window's page hears everything about devices and connections from here on. Called once, at the page's start.
- * Packets of helper programs are not among it: their own channel hears them, in `helper-programs/`.
+ * Subscribes the main window's page to all messages about devices and connections. Called once, at the page's start.
+ * Packets of helper programs come on a channel of their own; see `helper-programs/`.
  */
 import { serveExampleProgram } from './example-program'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'

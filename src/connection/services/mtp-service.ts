@@ -22,7 +22,7 @@ async function post(payload: unknown, timeout = TIMEOUT_MS): Promise<string> {
 }
 
 /**
- * Sends an event and answers the reply's value. The last argument may be the options; the one before it then tells
+ * Sends an event and resolves with the reply's value. The last argument may be the options; the one before it then tells
  * whether the reply's length is ignored, and neither is sent.
  */
 export async function quorSeverHttpRequest<T>(event: string, ...args: unknown[]): Promise<T> {

@@ -1,4 +1,4 @@
-/** What a write to a database answers. Callers in the main process and in pages compare its code. */
+/** The result of a write to a database. Callers in the main process and in pages compare its code. */
 export enum DB_RESULT_CODE {
   DELETE_CODE = 'DELETE_CODE',
   UPDATE_CODE = 'UPDATE_CODE',

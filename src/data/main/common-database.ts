@@ -1,6 +1,6 @@
 /**
  * The common database: the account logged in last, and the settings of each account. Pages call its operations by name
- * through the bridge, so none of them fails for want of a table: they log it and give their empty answer.
+ * through the bridge, so none of them fails for want of a table: they log it and return an empty result.
  */
 import { join } from 'node:path'
 import { storedLogin } from '@/base/common/user'

@@ -15,8 +15,8 @@ export class TaskQueue {
   private running = false
 
   /**
-   * The callback gets the job's result or, when the job has failed, nothing and the error. The call that finds the queue
-   * at rest settles when it rests again, every other one at once.
+   * The callback gets the job's result or, when the job has failed, undefined and the error. The call that starts an idle
+   * queue settles when the queue is empty again, every other call at once.
    */
   async run<T>(func: () => Promise<T>, callback?: (result?: T, error?: unknown) => void) {
     // Bind the job to its own caller's transaction, not to that of whichever caller runs the loop below.

@@ -92,9 +92,9 @@ export class NoteSession {
   }
 
   /**
-   * Waits for uploads and recordings, and for the last save. When the user closes the editor, resolves with false, and
-   * stays, if the row doesn't take that save and the user hasn't been told yet: then the text can only be copied. After
-   * that it is given up. When another note takes this one's place, as a quit has it, nothing is given up.
+   * Waits for uploads and recordings, and for the last save. Resolves with false when the note stays open: the user wants
+   * to close the editor, the note's row refuses the save, and the user hasn't been told yet that the text can only be
+   * copied. The next `byUser` call discards the text. Other callers, such as a quit, never discard it.
    */
   async leave({ byUser = false } = {}): Promise<boolean> {
     if (!this.shown) return true

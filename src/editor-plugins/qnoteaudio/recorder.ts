@@ -33,7 +33,7 @@ export class AudioRecorderAdapter {
     return this.state
   }
 
-  /** Asks for the microphone and starts. After a failure it is the caller's turn to `close`. */
+  /** Asks for the microphone and starts. After a failure the caller must call `close`. */
   async openRec() {
     this.encoder = await (await import('./mp3-encoder')).createMp3Encoder(SAMPLE_RATE)
     if (this.isDone) return

@@ -30,7 +30,7 @@ export function breadthTraverseNoteBook(visit: (node: NoteBookNode) => unknown) 
   }
 }
 
-/** Gives the notebook and its siblings whole numbers again, in their present order. @public */
+/** Renumbers the notebook and its siblings with whole numbers, in their present order. @public */
 export async function resortNoteBook(guid: string): Promise<NoteBook[]> {
   let siblings: NoteBookNode[] = []
   depthTraverseNoteBook((node, list) => node.guid === guid && (siblings = list))

@@ -13,7 +13,7 @@ import { useNoteStore } from '../store/note-store'
 
 type Row = { guid: string } & Record<string, unknown>
 
-/** As `main/test-database.ts` has it. Pages can't see its types, which are Node's. */
+/** As `main/database.ts` has it. Pages can't see its types, which are Node's. */
 interface TestDatabase {
   file: { exec(sql: string): void }
   put(table: string, ...rows: Row[]): void

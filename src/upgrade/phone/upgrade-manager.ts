@@ -1,4 +1,4 @@
-/** `UpgradeManager`: knows which apps a phone needs anew and where it takes them, and opens the dialog that sends them. */
+/** `UpgradeManager`: keeps which apps a phone must get and at which address, and opens the dialog that sends them. */
 import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'

@@ -32,7 +32,7 @@ export async function getLocalFileStatInfo({ filePath }: { filePath: string }): 
   }
 }
 
-/** Answers "error" for anything but a regular file that can be read. */
+/** Resolves with "error" for anything but a regular file that can be read. */
 async function readFile<T>(
   method: string,
   path: string,

@@ -56,14 +56,14 @@ export function testAlbum() {
     insert: (row: Parameters<typeof insertRow>[2], table = 'AlbumFront') => insertRow(database, table, row),
     row: (id: number) => ({ ...database.prepare('SELECT * FROM AlbumFront WHERE _id = ?').get(id) }) as AlbumRow,
 
-    /** What the program does with the album at its next start. Answers its commands to the sync service. */
+    /** What the program does with the album at its next start. Resolves with its commands to the sync service. */
     async startAgain() {
       const commands: [cmd: string, ids?: unknown[]][] = []
       await startAlbum(async ({ cmd, recordIdTable }) => void commands.push([cmd, recordIdTable]))
       return commands
     },
 
-    /** Answers every reply to the call. */
+    /** Resolves with all replies to the call. */
     async call<M extends keyof typeof bridge>(method: M, data: BridgeData<`album/${M}`>, onReply?: () => void) {
       const replies: unknown[] = []
       const handler = bridge[method] as (data: unknown, reply: (answer: unknown) => void) => unknown

@@ -24,7 +24,7 @@ const MaskStrategies = new Map<unknown, Strategy>([
   ['remove', () => ''],
 ])
 
-/** Takes and gives JSON. When masking fails, the parameters are given back as they came. */
+/** Takes and returns JSON. When masking fails, it returns the parameters unchanged. */
 export async function desensitize(paramsText: string, rulesText?: string): Promise<string> {
   const rules = readRules(rulesText)
   if (!paramsText || !rules.length) return paramsText

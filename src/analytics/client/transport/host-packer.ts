@@ -11,7 +11,7 @@ export interface Parcel {
 }
 
 interface Packer {
-  /** Takes and gives JSON. */
+  /** Takes and returns JSON. */
   packPostString(body: string, args: string): string
 }
 

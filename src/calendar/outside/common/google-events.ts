@@ -1,4 +1,4 @@
-/** Between Google Calendar's event resources and the program's events. */
+/** Converts between Google Calendar's event resources and the program's events. */
 import { isSet } from '../../common/records.ts'
 import { parseIcal } from './ical/parse-ical.ts'
 import { alertBefore, calendarFields, cancelledStarts, FIXED_FIELDS, noteReplaced } from './records.ts'

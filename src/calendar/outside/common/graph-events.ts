@@ -1,4 +1,4 @@
-/** `exchangeFormat`: between the events of Microsoft Graph and the program's events. */
+/** Converts between the events of Microsoft Graph and the program's events. */
 import { DEFAULT_ZONE } from '../../common/dates.ts'
 import { isSet } from '../../common/records.ts'
 import { formatRule, reverseFormatRule, type GraphRecurrence } from './graph-rules.ts'

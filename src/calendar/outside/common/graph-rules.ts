@@ -1,4 +1,4 @@
-/** Between recurrence rules ("FREQ=WEEKLY;BYDAY=MO") and the recurrence records of Microsoft Graph. */
+/** Converts between recurrence rules ("FREQ=WEEKLY;BYDAY=MO") and the recurrence records of Microsoft Graph. */
 import { DAY_MS } from '../../common/dates.ts'
 import { WEEKSTRARR } from '../../common/recurrence/rule.ts'
 import { ruleStrToObj, type DisplayRule } from '../../common/recurrence/rule-text.ts'

@@ -1,4 +1,4 @@
-/** Between the rows of the tables and the records that callers use: a few columns go by another name there. */
+/** Converts between the rows of the tables and the records that callers use: a few columns go by another name there. */
 import type { Note, NoteRecord, NoteRow, Todo, TodoRow } from '../../common/records'
 import { omit } from './methods'
 

@@ -236,7 +236,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   }
 
   async answersWithin(ms: number): Promise<boolean> {
-    // A page whose timers have stopped would still work out a sum.
+    // Not a plain expression: a page whose timers have stopped would still evaluate that.
     const expression = 'new Promise((resolve) => setTimeout(resolve))'
     const answer = this.session?.send('Runtime.evaluate', { expression, awaitPromise: true })
     return Promise.race([Promise.resolve(answer).then(Boolean, () => false), wait(ms, false)])

@@ -1,4 +1,4 @@
-/** Sums between a window's content, the frame that the system draws around it, and the screen. */
+/** Calculates with the sizes of a window's content, of the frame that the system draws around it, and of the screen. */
 import type { Bounds, Size } from '../windows'
 
 /** No title bar or border is thicker. A hidden page, or one in the middle of a resize, gives any figure. */

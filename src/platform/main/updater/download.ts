@@ -1,4 +1,4 @@
-/** Brings a release's installer to the disk. It gets its name only once its digest is the feed's. */
+/** Downloads a release's installer. The file gets its name only once its digest matches the feed's. */
 import { createHash } from 'node:crypto'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'

@@ -54,7 +54,10 @@ export function useLogout({ dialogName, loadText, initModal, showOnly, showDelay
     forgetLogOut()
   }
 
-  /** As long as the modes speak of a logout, no expiry is told, and an answer about local data is taken for its own. */
+  /**
+   * Called when a logout has ended in any way. Until then no expired login is reported, and an answer about local data
+   * counts as the logout's.
+   */
   function forgetLogOut() {
     if (store.checkLoginMode === UseLoginMode.ACTIVE_MODE) setLoginMode(UseLoginMode.LAST_MODE)
     resetCheckLocalDataFlag()

@@ -86,7 +86,7 @@ function userInfoChange() {
 
 /** Disconnects the devices that were connected by account, and stops the one that is on its way. */
 function logoutDisconnect() {
-  // Those that were to come next find themselves listed no longer.
+  // Devices that wait for their turn are connected only while they are in this list.
   ConnectionStore.setPreConnectDevicesList([])
   const coming = ConnectionStore.get_phoneReadytoConnect()
   if (coming?.isPreConnect && isAttemptRunning()) cancelAttempt(coming, closeConnectingPage)

@@ -1,6 +1,6 @@
 /**
- * `CallableDialog`: a dialog that is opened by a call and answers it, once for the whole life of the window. The confirm
- * dialog and the choice of a mirrored device stand on it.
+ * `CallableDialog`: a dialog that is opened by a function call, which resolves with the user's answer. It is mounted once
+ * and reused. The confirm dialog and the choice of a mirrored device are built on it.
  */
 import { createApp, nextTick, ref, shallowRef, type Component, type ShallowRef, type VNode } from 'vue'
 import type { TextKey } from '@/base/texts'

@@ -38,7 +38,7 @@ let server: ApiBase | undefined
 async function call<T>(request: ApiRequest): Promise<T> {
   server ??= new ApiBase()
   const data = await server.requestBranch<T | undefined>(request)
-  // So ends a reply which says that the login is over. Nothing was stored then.
+  // The login has expired, and nothing was stored.
   if (!data) throw new Error('the reply has no data')
   return data
 }
