@@ -123,6 +123,18 @@ test('a new Exchange series is sent with the days and clocks of its own zone, an
   ])
 })
 
+test('an Exchange series that was once sent in UTC, a day off, can be moved to its day', () => {
+  const time = { dateTime: '2027-01-04T23:00:00', timeZone: 'UTC' }
+  const range = { type: 'noEnd', startDate: '2027-01-04', recurrenceTimeZone: 'UTC' }
+  const recurrence = { pattern: { type: 'weekly', interval: 1, daysOfWeek: ['monday'] }, range }
+  const tuesdays = format({ id: 'a', start: time, end: time, recurrence }, { source: 'exchange' })
+  const sent = JSON.parse(reverseFormat({ ...tuesdays, dtStart: tuesdays.dtStart - DAY_MS }).content)
+  expect(sent).toMatchObject({
+    start: { dateTime: '2027-01-04T07:00:00', timeZone: 'China Standard Time' },
+    recurrence: { pattern: { daysOfWeek: ['monday'] }, range: { startDate: '2027-01-04' } },
+  })
+})
+
 test('an event goes to the form of Graph and back', () => {
   const times = { dtStart: START, dtEnd: START + 1000, timezone: 'Europe/Paris', allDay: false }
   const event = {

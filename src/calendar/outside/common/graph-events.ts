@@ -72,8 +72,10 @@ export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, lo
 }
 
 export function reverseFormat(event: OutsideEvent) {
+  // An earlier version sent every series in UTC, where some fell on the day before.
+  const ruleTimezone = event.ruleTimezone === 'UTC' ? 'system' : event.ruleTimezone
   // Graph repeats a series by the dates and clocks of its start's zone.
-  const zone = event.rule ? zoneOfRule(event) : 'UTC'
+  const zone = event.rule ? zoneOfRule({ ...event, ruleTimezone }) : 'UTC'
   const content = JSON.stringify({
     id: event.id,
     subject: event.title,
