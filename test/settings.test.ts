@@ -140,6 +140,9 @@ test('a feedback outlives another page and a failing server, and arrives with it
   await click('Got it')
   await page.waitForSelector('.fade-mask', { hidden: true })
   await shows(page, '.attachment, .feedback__count', [])
+  // The button that had the focus is disabled now.
+  await page.keyboard.press('Tab')
+  expect(await page.$(`${DIALOG}:focus-within`)).not.toBeNull()
 })
 
 test('the language changes at once and for the next start, and Escape closes the dialog', async () => {

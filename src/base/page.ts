@@ -31,11 +31,11 @@ function openDialogs(): HTMLElement[] {
 
 export const checkDialogExist = () => openDialogs().length > 0
 
+export const topDialog = () =>
+  openDialogs().toSorted((one, other) => Number(other.style.zIndex) - Number(one.style.zIndex))[0]
+
 /** Whether no other dialog covers the one that holds the element. */
-export function isInTopDialog(element: Element | null): boolean {
-  const [top] = openDialogs().sort((one, other) => Number(other.style.zIndex) - Number(one.style.zIndex))
-  return Boolean(top?.contains(element))
-}
+export const isInTopDialog = (element: Element | null) => Boolean(topDialog()?.contains(element))
 
 /** Web build: the page has menus of its own in place of the browser's. */
 export function disableContextMenu() {

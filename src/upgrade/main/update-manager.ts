@@ -109,6 +109,7 @@ export class UpdateManager {
     await startInstaller(installer, { startsAgain: true })
     forgetPendingInstallation()
     Storage.setItem('openTime', { openTime: '' })
+    console.log('Tolvane ends here: the installer of its update has been started.')
     app.quit()
   }
 

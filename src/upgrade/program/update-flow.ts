@@ -105,7 +105,7 @@ export function useUpdateFlow() {
     store.HAS_UPDATER_RED_DOT(Boolean(found.test))
     if (found.test) {
       offer(found)
-      setTimeout(() => (state.showUpdateDig = !isShowAppDig), SHOW_AFTER_MS)
+      setTimeout(() => (state.showUpdateDig ||= !isShowAppDig), SHOW_AFTER_MS)
     } else {
       setTimeout(() => eventBus.emit(EVENT_BUS_ENUM.SHOW_GUIDE_BUBBLE), GUIDE_AFTER_MS)
     }

@@ -8,26 +8,44 @@ import { openPage, pass } from '../testing/devices'
 import { onQuickClicks } from './click-series'
 import { useUpdateButton } from './update-button'
 
-test('the button offers only an update that was announced, and a broken feed is not "the latest version"', () => {
+test('each click looks anew, until there is an update, and a feed out of reach is not "the latest version"', () => {
   const sent: unknown[] = []
-  let tell!: (text: string) => void
-  connectShell({ post: (text) => sent.push(decode(text)), receive: (listener) => (tell = listener), ask: () => '{}' })
+  let receive!: (text: string) => void
+  connectShell({
+    post: (text) => sent.push(decode(text)),
+    receive: (listener) => (receive = listener),
+    ask: () => '{}',
+  })
   onTestFinished(() => connectShell(undefined))
+  const tell = (channel: UPDATE_MESSAGE_ENUM, ...args: unknown[]) => receive(encode({ channel, args }))
   const offered = vi.fn()
   eventBus.on(EVENT_BUS_ENUM.SILENT_DOWNLOAD, offered)
-  const isLatest = vi.spyOn($message, 'success').mockReturnValue(undefined)
+  const said: string[] = []
+  vi.spyOn($message, 'success').mockImplementation(() => void said.push('latest'))
+  vi.spyOn($message, 'error').mockImplementation(() => void said.push('failed'))
   const { click } = openPage(() => ({ click: useUpdateButton() }))
+  tell(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, { test: false })
+  expect(said).toEqual([])
 
   sent.length = 0
   click()
   expect(sent).toMatchObject([{ channel: UPDATE_MESSAGE_ENUM.CHECK_FOR_UPDATE }])
+  tell(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, { test: false })
+  click()
+  tell(UPDATE_MESSAGE_ENUM.LATEST_YML_ERR)
+  tell(UPDATE_MESSAGE_ENUM.UPDATE_NETWORK_ERR)
+  expect(said).toEqual(['latest', 'failed'])
 
   const update = { test: true, info: { version: '2.0.0' } }
-  tell(encode({ channel: UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, args: [update] }))
-  tell(encode({ channel: UPDATE_MESSAGE_ENUM.LATEST_YML_ERR }))
   click()
-  expect(offered.mock.calls).toEqual([[true, update]])
-  expect(isLatest).not.toHaveBeenCalled()
+  tell(UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE, update)
+  tell(UPDATE_MESSAGE_ENUM.LATEST_YML_ERR)
+  click()
+  expect(offered.mock.calls).toEqual([
+    [true, update],
+    [true, update],
+  ])
+  expect(said).toHaveLength(2)
 })
 
 test.each([
