@@ -1,4 +1,4 @@
-/** Tells the user that a device has gone, and passes on what a connected phone wants the user to do. */
+/** Tells the user that a device has gone. */
 import { $message } from '@/ui-kit/feedback/message'
 import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
@@ -32,19 +32,4 @@ export function showDisconnectNotify(prompt: { title: string; reason: string }) 
   send(NOTIFICATION_MESSAGE_ENUM.HIDE_DISCONNECT_PROMPT_NOTIFICATION)
   send(NOTIFICATION_MESSAGE_ENUM.HIDE_NOTE_SYNC_NOTIFICATION)
   send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, 'disconnectprompt', prompt)
-}
-
-/** The phone has too many apps open to be mirrored well. */
-export function promptToClearTasks(
-  prompt: 'need_clear_task_prompt' | 'need_exit_kill_task_prompt',
-  deviceId: string | undefined,
-) {
-  if (isWeb) return
-  send(NOTIFICATION_MESSAGE_ENUM.NOTIFICATION_RECEIVE_MESSAGE, prompt, {
-    title: t('home.shou-ji-hou-tai-ying-yong-qing-ji'),
-    confirmBtn: t('home.qu-qing-li'),
-    iconName: 'clear_icon',
-    isClearTask: true,
-    deviceId,
-  })
 }

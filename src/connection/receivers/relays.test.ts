@@ -6,6 +6,7 @@ import { startPhone } from '../../../stand-ins/phone'
 import { useCommonStore } from '@/state/common-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MobileDevice } from '../device/mobile-device'
+import { promptToClearTasks } from '../dialog/clean-up-prompt'
 import { startPage, tellPage, toldOn } from '../testing/computer'
 
 const analytics = vi.hoisted(() => ({ sendTask: vi.fn(), traceTask: vi.fn() }))
@@ -44,4 +45,14 @@ test('the notice of a busy phone leads to its settings, or back to that phone', 
   tellPage(Channel.SEND_APP_TASK_CLOSE, 'T1')
   await vi.waitFor(() => expect(phones[0]!.requests.map(({ path }) => path)).toEqual(['/app_task_close']))
   for (const phone of phones) await phone.close()
+})
+
+test('a notice that gave way to that of another phone comes back with the answer, unless its phone has gone', () => {
+  const shown = () =>
+    toldOn('NOTIFICATION_RECEIVE_MESSAGE').map(([, prompt]) => (prompt as { deviceId: string }).deviceId)
+  for (const id of ['T1', 'T2', 'T3']) promptToClearTasks('need_clear_task_prompt', id)
+  eventBus.emit(EVENT_BUS_ENUM.DEVICE_DISCONNECT, { device_id: 'T2' })
+  tellPage(Channel.SEND_APP_TASK_CLOSE, 'T3')
+  tellPage(Channel.SEND_APP_TASK_CLOSE, 'T1')
+  expect(shown()).toEqual(['T1', 'T2', 'T3', 'T1'])
 })

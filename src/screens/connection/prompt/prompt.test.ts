@@ -33,7 +33,10 @@ function stay(channel: string, record: object): number | undefined {
   vi.advanceTimersByTime(PROMPT_TIMES.shown)
   expect(isNotify.value).toBe(true)
   for (let at = PROMPT_TIMES.shown; at < 60_000; at += 100) {
-    if (!isNotify.value) return at
+    if (!isNotify.value) {
+      vi.advanceTimersByTime(PROMPT_TIMES.hidden)
+      return at
+    }
     vi.advanceTimersByTime(100)
   }
   return undefined
@@ -55,6 +58,16 @@ test('a later notice takes the place of the earlier one and stays its own time',
   vi.advanceTimersByTime(3000)
   expect(stay(N.RECEIVE_DISCONNECT_PROMPT_MESSAGE, { title: 'Second' })).toBe(5000)
   expect(prompt.value).toEqual({ title: 'Second' })
+})
+
+test('the window stays for a prompt that follows the answer to another', () => {
+  tell(N.RECEIV_NEED_CLEAR_TASK_MESSAGE, { title: 'First', isClearTask: true, deviceId: 'T1' })
+  vi.advanceTimersByTime(PROMPT_TIMES.shown)
+  close()
+  tell(N.RECEIV_NEED_CLEAR_TASK_MESSAGE, { title: 'Second', isClearTask: true, deviceId: 'T2' })
+  vi.runAllTimers()
+  expect(isNotify.value).toBe(true)
+  expect(told).toEqual([SHOW, ['SEND_APP_TASK_CLOSE', 'T1'], SHOW])
 })
 
 test.each([

@@ -87,7 +87,8 @@ function remind(wanted: Prompt) {
 function hide() {
   clearTimeout(promptTimeout)
   isNotify.value = false
-  setTimeout(() => send(N.HIDE_DISCONNECT_PROMPT_NOTIFICATION), PROMPT_TIMES.hidden)
+  // The next prompt may come before the window has gone, and then needs it.
+  promptTimeout = setTimeout(() => send(N.HIDE_DISCONNECT_PROMPT_NOTIFICATION), PROMPT_TIMES.hidden)
 }
 
 export function confirm() {
