@@ -9,7 +9,8 @@ const OPENERS = { darwin: 'open', win32: 'explorer.exe' } as Record<string, stri
 /** Opens a web address. */
 export function openAddress(address: string) {
   shown.opened.push(address)
-  open(address, process.platform === 'win32' ? explorerAddress(address) : address)
+  // The query may hold a token, and a failure is shown.
+  open(address.split('?')[0]!, process.platform === 'win32' ? explorerAddress(address) : address)
 }
 
 export function openFolder(folder: string) {
@@ -35,7 +36,10 @@ export function onOpenFailed(listener: typeof tellFailure) {
   tellFailure = listener
 }
 
-/** Explorer cuts its arguments at the commas outside quotes, so on Windows they come here quoted. */
+/**
+ * A failure names the target. Explorer cuts its arguments at the commas outside quotes, so on Windows they come here
+ * quoted.
+ */
 function open(target: string, ...args: string[]) {
   // Without a display nothing can be shown.
   if (!hasDisplay()) return

@@ -148,13 +148,14 @@ test('an expiry comes in the way of neither the login nor its questions, and end
 })
 
 test.each([
-  ['confirm', [false, true, false], ['OPEN_SYNC_BUTTON']],
-  ['cancel', [false, false, false], []],
-] as const)('of two sync switches turned on, the later one takes the answer: %s', async (button, values, commands) => {
+  ['yes', () => press('confirm'), [false, true, false], ['OPEN_SYNC_BUTTON']],
+  ['no', () => press('cancel'), [false, false, false], []],
+  ['the sync service has gone', () => receive('SYNC_NOTIFI_CLOSE'), [false, false, false], []],
+])('of two sync switches turned on, the later one takes the answer: %s', async (_, answer, values, commands) => {
   const { syncSwitchList, move } = scope.run(useSyncSwitches)!
   for (const entry of syncSwitchList.value.slice(0, 2)) move(entry, true)
   receive('IS_HAS_LOCAL_DIRTY_DATA_SINGLE', '1')
-  press(button)
+  answer()
   await vi.advanceTimersByTimeAsync(0)
   expect(syncSwitchList.value.map(({ value }) => value)).toEqual(values)
   expect(sent).toEqual(commands)

@@ -54,7 +54,7 @@ export function useAccountDialogs(showLogin: () => void) {
     [CommonMsg.SYNC_NOTIFI_CLOSE]() {
       $message.error(t('home.sync-service-disconnected'))
       commonLog('[SYNC_NOTIFI_CLOSE]')
-      initModal()
+      answerSwitch(SyncSwitchStatus.DO_CANCEL)
     },
     [CommonMsg.IS_HAS_LOCAL_DIRTY_DATA_SINGLE]({ exdata }) {
       if (exdata === '0') setTimeout(answerSwitch, STEP_MS, SyncSwitchStatus.DO_OPEN)
