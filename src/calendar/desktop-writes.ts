@@ -15,7 +15,7 @@ const { ADD_CALLENDAR, SAVE_CALLENDAR, DELETE_CALLENDAR } = CallendarMsg
 const outcome = (success: boolean, data: unknown = {}): OperationResult => ({ data, success, message: '' })
 const isStored = (reply: Reply) => reply !== undefined && reply.code !== DB_RESULT_CODE.SQL_ERROR_CODE
 
-/** Tells the sync service of the reply's `Sync` rows, and returns them. There are none when nothing is to be uploaded. */
+/** Tells the sync service of the reply's `Sync` rows, and returns them: none when nothing is to be uploaded. */
 function upload(cmd: CallendarMsg, reply: Reply): number[] {
   const data = reply?.data
   const syncIds = typeof data === 'object' && 'lastSyncId' in data ? [data.lastSyncId ?? []].flat() : []

@@ -50,8 +50,8 @@ export class ApiBase {
   }
 
   /**
-   * A server call rejects with the reply or the failure's text. A local call resolves with undefined when the operation fails or
-   * doesn't exist; the reason is in the main process's log.
+   * A server call rejects with the reply or the failure's text. A local call resolves with undefined when the operation
+   * fails or doesn't exist; the reason is in the main process's log.
    */
   requestBranch<T>(options: ApiRequest): Promise<T> {
     if (isWeb || options.sync !== true) return this.httpReq.request<T>(options)

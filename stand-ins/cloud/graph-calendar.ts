@@ -73,36 +73,41 @@ export class GraphCalendar implements CloudService {
   }
 
   private answer(request: CloudRequest) {
-    const { method, path, query } = request
     const body = request.body as GraphEvent
-    const [calendarId, kind, id, instances] = path.split('/').slice(4).map(decodeURIComponent)
+    const [calendarId, kind, id, instances] = request.path.split('/').slice(4).map(decodeURIComponent)
     if (calendarId !== CALENDAR.id) return refusal(404, 'ErrorItemNotFound')
     if (body?.timezone) return refusal(400, 'UnableToDeserializePostBody')
     if (body?.recurrence && body.recurrence.range.startDate !== body.start?.dateTime.slice(0, 10))
       return refusal(400, 'ErrorPropertyValidationFailure')
-    if (kind === 'calendarView' || instances) {
-      const title = /contains\(subject,'(.*)'\)/.exec(query.$filter ?? '')?.[1]?.replaceAll("''", "'") ?? ''
-      const isAsked = ({ seriesMasterId, subject = '' }: GraphEvent) =>
-        (!id || seriesMasterId === id) && subject.includes(title)
-      return this.page(
-        request,
-        this.occurrences(Date.parse(query.startDateTime!), Date.parse(query.endDateTime!)).filter(isAsked),
-      )
-    }
-    if (method === 'POST') {
-      const { transactionId = '' } = body
-      const content = JSON.stringify(body)
-      const known = this.transactions.get(transactionId)
-      if (known && known !== content) return refusal(400, 'ErrorDuplicateTransactionId')
-      if (transactionId) this.transactions.set(transactionId, content)
-      const earlier = known && [...this.events.values()].find((each) => each.transactionId === transactionId)
-      return json(earlier || this.store({ ...body, id: `event${this.version}` }), 201)
-    }
-    if (!id) return this.page(request, [...this.events.values()])
+    if (kind === 'calendarView' || instances) return this.listOccurrences(request, id)
+    if (request.method === 'POST') return this.create(body)
+    return id ? this.answerAbout(id, request, body) : this.page(request, [...this.events.values()])
+  }
 
+  /** The occurrences of a period: of all series, or of the one with this id. */
+  private listOccurrences(request: CloudRequest, id: string | undefined) {
+    const { startDateTime, endDateTime, $filter = '' } = request.query
+    const title = /contains\(subject,'(.*)'\)/.exec($filter)?.[1]?.replaceAll("''", "'") ?? ''
+    const isAsked = ({ seriesMasterId, subject = '' }: GraphEvent) =>
+      (!id || seriesMasterId === id) && subject.includes(title)
+    return this.page(request, this.occurrences(Date.parse(startDateTime!), Date.parse(endDateTime!)).filter(isAsked))
+  }
+
+  private create(body: GraphEvent) {
+    const { transactionId = '' } = body
+    const content = JSON.stringify(body)
+    const known = this.transactions.get(transactionId)
+    if (known && known !== content) return refusal(400, 'ErrorDuplicateTransactionId')
+    if (transactionId) this.transactions.set(transactionId, content)
+    const earlier = known && [...this.events.values()].find((each) => each.transactionId === transactionId)
+    return json(earlier || this.store({ ...body, id: `event${this.version}` }), 201)
+  }
+
+  /** Reads, changes or deletes one event, or one occurrence of a series. */
+  private answerAbout(id: string, { method, headers }: CloudRequest, body: GraphEvent) {
     const event = this.events.get(id)
     if (!event && !this.events.has(id.split('_')[0]!)) return refusal(404, 'ErrorItemNotFound')
-    if (isOutdated(request.headers, event?.['@odata.etag'])) return refusal(412, 'ErrorIrresolvableConflict')
+    if (isOutdated(headers, event?.['@odata.etag'])) return refusal(412, 'ErrorIrresolvableConflict')
     if (method === 'DELETE') {
       if (!this.events.delete(id)) this.exceptions.set(id, null)
       return json('', 204)

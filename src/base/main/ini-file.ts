@@ -1,6 +1,6 @@
 /** Reads and changes the small settings files that the program shares with others: sections, keys and text values. */
 import { readFile, writeFile } from 'node:fs/promises'
-import { completeFile } from './complete-file'
+import { completeFile } from '@/platform/main/temporary-paths'
 import { putAside } from './damaged-file'
 
 export type IniSections = Record<string, Record<string, string>>

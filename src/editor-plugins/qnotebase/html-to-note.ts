@@ -27,7 +27,7 @@ const LOGGED_ELEMENTS = ['qnote-image', 'qnote-video', 'qnote-audio', 'qnote-aud
 
 export function convertForeignHtml(editor: Editor) {
   listen(editor, 'HtmlToQnoteXml', (event) => {
-    const wrapper = prepare(editor, event.html, event.isInserIntoQnoteFont)
+    const wrapper = prepare(event.html, event.isInserIntoQnoteFont)
     // Blocks that were copied out of a note come back as their stored elements.
     const stored = editor.serializer.serialize(wrapper, { format: 'html', getInner: true, selection: true })
     const dom = parseNoteXml(stored)
@@ -41,7 +41,7 @@ export function convertForeignHtml(editor: Editor) {
   })
 }
 
-function prepare(editor: Editor, html: string, isIntoDecoration = false): HTMLElement {
+function prepare(html: string, isIntoDecoration = false): HTMLElement {
   const wrapper = parseInert(html)
   for (const block of findAll(wrapper, COPIED_BLOCKS)) block.dataset.copy = '1'
   // A selected block is copied from the engine's off-screen twin of it.

@@ -1,7 +1,8 @@
 /** Bridge methods with which the notification windows' pages keep received files. */
 import { copyFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { completeFile, safeFileName } from '@/base/main/complete-file'
+import { safeFileName } from '@/base/main/file-name'
+import { completeFile } from '@/platform/main/temporary-paths'
 import { chooseFiles } from '@/platform/main/dialogs'
 import { makeFolder, remove, stat } from '@/platform/main/files/disk'
 import type { BridgeHandlers } from '@/base/main/bridge'

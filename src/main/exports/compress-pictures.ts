@@ -7,7 +7,7 @@ import { appPaths } from '@/platform/main/app-paths'
 import { startProgram } from '@/platform/main/commands'
 import { temporaryPath } from '@/platform/main/temporary-paths'
 import type { BridgeHandlers } from '@/base/main/bridge'
-import { safeFileName } from '@/base/main/complete-file'
+import { safeFileName } from '@/base/main/file-name'
 import type { CompressMessage, CompressRequest } from './compress-pictures-child'
 
 /** The child's exit code for success. */

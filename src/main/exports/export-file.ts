@@ -1,6 +1,6 @@
 /** Turns the HTML text of a document into a PDF or a Word file, and lets the user save files where they like. */
 import { ExportFileCode, type ExportResult } from '@/base/common/service-bridge'
-import { completeFile } from '@/base/main/complete-file'
+import { completeFile } from '@/platform/main/temporary-paths'
 import { chooseSavePath } from '@/platform/main/dialogs'
 import { openDocument, type OffscreenDocument } from '@/platform/main/offscreen-document'
 import { copyFile } from 'node:fs/promises'

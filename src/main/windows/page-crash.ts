@@ -45,7 +45,7 @@ function reloadWindow(logPrefix: string) {
   void app.exit(0)
 }
 
-/** The application's lifecycle asks the user, as for every window. */
+/** Lets the program quit without its main page, which has died. `page-watch.ts` asks the user, as for every window. */
 export function addRenderProcessCrashed(window: AppWindow) {
   window.page.on('gone', (reason) => {
     __log.info(`[addRenderProcessCrashed] - render-process-gone:${JSON.stringify({ reason })}`)

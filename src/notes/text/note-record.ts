@@ -1,4 +1,4 @@
-/** Converts between a note's record and the editor's document. The record has columns for title and picture mode as well. */
+/** Converts between a note's record and the editor's document. The record has columns for title and picture mode, too. */
 import type { Note } from '../common/records'
 import { parseNoteXml, writeNoteXml } from './parse-xml'
 

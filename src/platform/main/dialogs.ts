@@ -53,7 +53,7 @@ export async function showMessage(options: MessageOptions): Promise<number | und
 export async function chooseFiles({ title = '', property, buttonLabel }: OpenOptions): Promise<string[] | undefined> {
   const kind = property === 'openDirectory' ? 'folder' : 'file'
   const dialog = { kind: 'open' as const, title, buttons: buttonLabel ? [buttonLabel] : [] }
-  const answer = await ask(dialog, path({ kind, title }))
+  const answer = await ask(dialog, pathsFrom({ kind, title }))
   return Array.isArray(answer) ? answer : undefined
 }
 
@@ -63,12 +63,12 @@ export async function chooseSavePath(
   { title, buttonLabel }: Omit<OpenOptions, 'property'> = {},
 ): Promise<string | undefined> {
   const dialog = { kind: 'save' as const, defaultName, title, buttons: buttonLabel ? [buttonLabel] : undefined }
-  const answer = await ask(dialog, path({ kind: 'save', title: title ?? '', name: defaultName }))
+  const answer = await ask(dialog, pathsFrom({ kind: 'save', title: title ?? '', name: defaultName }))
   return Array.isArray(answer) ? answer[0] : undefined
 }
 
 /** Without a display no dialog is shown, and the question stays open for a test to answer. */
-function path(question: PathQuestion): Promise<string[] | undefined> | undefined {
+function pathsFrom(question: PathQuestion): Promise<string[] | undefined> | undefined {
   if (!hasDisplay()) return undefined
   return askForPath(question).then(
     (chosen) => (chosen ? [chosen] : undefined),

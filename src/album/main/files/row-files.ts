@@ -1,7 +1,7 @@
 /** Brings the files of copied, moved and split items to the places that their rows name. Where one fails, its edit is undone. */
 import { open, stat } from 'node:fs/promises'
 import { dirname, isAbsolute, relative, resolve, sep } from 'node:path'
-import { completeFile } from '@/base/main/complete-file'
+import { completeFile } from '@/platform/main/temporary-paths'
 import { TaskQueue } from '@/data/main/task-queue'
 import { withoutScheme } from '@/platform/common/local-address'
 import * as disk from '@/platform/main/files/disk'

@@ -1,6 +1,6 @@
 /** Saves album items to a place that the user picks. */
 import { join } from 'node:path'
-import { safeFileName } from '@/base/main/complete-file'
+import { safeFileName } from '@/base/main/file-name'
 import { withoutScheme } from '@/platform/common/local-address'
 import { chooseFiles, chooseSavePath } from '@/platform/main/dialogs'
 import * as disk from '@/platform/main/files/disk'

@@ -2,7 +2,7 @@
 import { stat, unlink, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { errorText } from '@/base/common/error-text'
-import { completeFile } from '@/base/main/complete-file'
+import { completeFile } from '@/platform/main/temporary-paths'
 import * as disk from '@/platform/main/files/disk'
 import type { Failure, FileTransfer } from '../../common/bridge'
 import { copyPhoto, failedStream } from './copy'

@@ -1,4 +1,4 @@
-/** Converts between instants and the dates and clock times that providers write. A zone that nobody knows counts as UTC. */
+/** Converts between instants and the dates and clock times that providers write. An unknown zone counts as UTC. */
 import { DateTime, FixedOffsetZone, Info, type Zone } from 'luxon'
 
 export function zoneOf(name: string): Zone {

@@ -1,6 +1,6 @@
 /** `renameFile` of the local file store, for the main process. */
 import { sep } from 'node:path'
-import { safeFileName } from '@/base/main/complete-file'
+import { safeFileName } from '@/base/main/file-name'
 import { rename, stat } from '@/platform/main/files/disk'
 import { renameStoredFile } from '../common/rename-file'
 

@@ -3,7 +3,7 @@ import { rename, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
-import { safeFileName } from '@/base/main/complete-file'
+import { safeFileName } from '@/base/main/file-name'
 import { renameFile } from '@/data/files/main/rename-file'
 import type { DocumentRecord } from '../../common/documents'
 

@@ -1,7 +1,5 @@
-/** Writes files so that they appear only when complete, and makes file names from outside safe. */
+/** Makes names from outside safe to give to a file of this system. */
 import { isWindows } from '@/platform/main/facts'
 import { plainFileName } from '../common/file-name'
-
-export { completeFile } from '@/platform/main/temporary-paths'
 
 export const safeFileName = (given: string) => plainFileName(given, isWindows())
