@@ -1,8 +1,8 @@
 /** The start of the main process, once it knows that it is the only instance: what happens at once, and when ready. */
 import os from 'node:os'
 import '@/base/common/app-channels'
+import { getIniData } from '@/base/main/config-ini'
 import { getDeviceId } from '@/base/main/device-id'
-import { getIniData } from '@/base/main/first-language'
 import { writePageLogs } from '@/base/main/logger'
 import { answerProgramFacts } from '@/base/main/program-facts'
 import { getCountryCodeByOsLocaleSet, handleExEnv } from '@/base/main/region'

@@ -1,5 +1,5 @@
 /** Keeps the analytics switch in `config.ini`, where the installer has put its first value. */
-import { CONFIG_SECTION, configIniPath } from '@/base/main/first-language'
+import { CONFIG_SECTION, configIniPath } from '@/base/main/config-ini'
 import { readIni, writeIniValue } from '@/base/main/ini-file'
 import { isWindows } from '@/platform/main/facts'
 
