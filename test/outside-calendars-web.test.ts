@@ -215,13 +215,21 @@ describe('Google', () => {
     expect(await web.run(`return caldavData.events.filter((e) => e.title === 'Theirs').length`)).toBe(1)
   })
 
-  test('an event that was deleted at Google comes back with a change made here', async () => {
-    web.cloud.google.events.delete('theirs')
-    await edit('Theirs', { title: 'Ours' })
-    await expect.poll(pending).toEqual([])
-    expect(atGoogle('Ours')).toHaveLength(1)
-    await web.run(`await calendarCache.deleteEvent(caldavData.events.find((e) => e.title === 'Ours'))`)
-    await expect.poll(() => atGoogle('Ours')).toEqual([])
+  test.each(['', `await clientOf('google').syncByAccount()`])(
+    'an event that was deleted at Google comes back with a change made here, after %j',
+    async (meanwhile) => {
+      await web.run(`globalThis.inDialog = caldavData.events.find((e) => e.title === 'Theirs')`)
+      web.cloud.google.events.delete(atGoogle('Theirs')[0]!.id!)
+      await web.run(meanwhile)
+      await web.run(`await calendarCache.updateEvent({ ...inDialog, description: 'Changed' })`)
+      await expect.poll(pending).toEqual([])
+      expect(atGoogle('Theirs')).toMatchObject([{ description: 'Changed' }])
+    },
+  )
+
+  test('an event is deleted at Google', async () => {
+    await web.run(`await calendarCache.deleteEvent(caldavData.events.find((e) => e.title === 'Theirs'))`)
+    await expect.poll(() => atGoogle('Theirs')).toEqual([])
   })
 
   test('a deleted occurrence stays to be sent until Google has heard of it', async () => {
@@ -342,12 +350,25 @@ test.each(['google', 'exchange'] as const)(
   },
 )
 
+test('an account that is deleted in another tab stays deleted', async () => {
+  const other = await web.browser.newPage()
+  await other.goto(web.page.url())
+  await other.waitForFunction('globalThis.clientOf')
+  await other.evaluate(`caldavDB.deleteAccount(clientOf('exchange').account)`)
+  await other.close()
+  await sync('exchange')
+  expect(await web.run('return (await caldavDB.getAccountList()).map(({ source }) => source)')).not.toContain(
+    'exchange',
+  )
+  expect(await web.run('return (await caldavDB.getCalendarList()).length')).toBe(2)
+})
+
 test('a sync is stored whole or not at all', async () => {
   const outcome = await web.run(`
     const none = { calendarEditList: [], calendarDeleteList: [], eventEditList: [], eventDeleteList: [] }
     const changes = { ...none, calendarAddList: [{ accountURL: 'new' }], eventAddList: [{ content: () => {} }] }
     return [await caldavDB.handleMany(changes).catch(String), await caldavDB.getAccountIdByCalendarId('new'), (await caldavDB.getCalendarList()).length]`)
-  expect(outcome).toEqual([expect.stringContaining('transaction error: '), null, 3])
+  expect(outcome).toEqual([expect.stringContaining('transaction error: '), null, 2])
 })
 
 test('the calendars are there after a reload, and gone for another user', async () => {

@@ -85,7 +85,8 @@ class CaldavData implements OutsideCalendars {
       event.exdate = [...new Set([...(event.exdate ?? []), ...(event.replacedStarts ?? [])])]
     }
     Object.assign(event, savedFields(event))
-    if (old) this.events[at] = event
+    // A sync may have removed the event while its dialog was open.
+    this.events[old ? at : this.events.length] = event
     await this.store(event)
   }
 

@@ -8,6 +8,7 @@ import { OutsideCalendarClient, type ClientHost } from './outside-calendar-clien
 vi.mock('@/base/common/build', async (original) => ({ ...(await original()), isWeb: true }))
 
 const HOUR_MS = 3_600_000
+const host = { tables: { isLogin: async () => true } } as unknown as ClientHost
 
 class FailingClient extends OutsideCalendarClient {
   httpStatus = 503
@@ -16,10 +17,7 @@ class FailingClient extends OutsideCalendarClient {
 }
 
 function started(fields: Partial<OutsideAccount>) {
-  const client = new FailingClient(
-    { _id: 1, account: 'ann', source: 'caldav', syncURL: '', ...fields },
-    {} as ClientHost,
-  )
+  const client = new FailingClient({ _id: 1, account: 'ann', source: 'caldav', syncURL: '', ...fields }, host)
   client.init()
   return client
 }
@@ -56,10 +54,7 @@ test.each([undefined, 1])(
   async (lastSyncTime) => {
     const relay = vi.fn(() => Promise.resolve(new Response('{"code":503}')))
     vi.stubGlobal('fetch', relay)
-    const client = new CaldavClient(
-      { _id: 1, account: 'ann', source: 'caldav', syncURL: '', lastSyncTime },
-      {} as ClientHost,
-    )
+    const client = new CaldavClient({ _id: 1, account: 'ann', source: 'caldav', syncURL: '', lastSyncTime }, host)
     await vi.advanceTimersByTimeAsync(1000)
     expect(relay).toHaveBeenCalledOnce()
     await vi.advanceTimersByTimeAsync(HOUR_MS)
@@ -91,8 +86,8 @@ test('no reply leads the credentials from an encrypted connection to a plain one
     return Promise.resolve(new Response(JSON.stringify(answer(url))))
   })
   const account = { _id: 1, account: 'ann', syncURL: 'https://dav.example', status: 1 }
-  await new ExchangeClient({ ...account, source: 'exchange' }, {} as ClientHost).getData('https://graph.example/first')
-  await new CaldavClient({ ...account, source: 'caldav' }, {} as ClientHost).getCalendars()
+  await new ExchangeClient({ ...account, source: 'exchange' }, host).getData('https://graph.example/first')
+  await new CaldavClient({ ...account, source: 'caldav' }, host).getCalendars()
   expect(asked).toContain('https://user.example/home/')
   expect(asked.filter((url) => url.startsWith('http:'))).toEqual([])
   vi.unstubAllGlobals()

@@ -94,6 +94,12 @@ export abstract class OutsideCalendarClient {
     this.clear()
   }
 
+  private async hasEnded(): Promise<boolean> {
+    // Another tab may have deleted it.
+    if (isWeb && !this.isEnded && !(await this.host.tables.isLogin(this.account))) this.end()
+    return this.isEnded
+  }
+
   /** Syncs and pushes of one account take turns. Side by side they would store or send an event twice. */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
     const turn = this.lastTurn.then(work)
@@ -140,7 +146,7 @@ export abstract class OutsideCalendarClient {
   }
 
   protected async storeAccount() {
-    if (!this.isEnded) await this.host.tables.updateRefreshToken(this.account)
+    if (!(await this.hasEnded())) await this.host.tables.updateRefreshToken(this.account)
   }
 
   /** Asks for a new login, and gives the error with which the work ends. The status is that of the HTTP reply. */
@@ -154,8 +160,9 @@ export abstract class OutsideCalendarClient {
   }
 
   private async syncInPage() {
+    if (await this.hasEnded()) return
     const changes = await this.compareNewAndOld()
-    if (this.isEnded) return
+    if (await this.hasEnded()) return
     await this.host.handleMany(changes)
     if (Object.values(changes).some(({ length }) => length)) await this.host.setCaldavData()
     this.account.lastSyncTime = Date.now()

@@ -92,7 +92,9 @@ export const caldavDao = (db: SqliteDatabase): CaldavDao => ({
   },
 
   async updateEvent(change) {
-    await db.update('caldavEvent', rowOf(EVENT_COLUMNS, change), 'localId')
+    const { accountURL, ...row } = rowOf(EVENT_COLUMNS, change)
+    const isGone = accountURL && !(await db.find('caldavEvent', change.localId, 'localId'))
+    await (isGone ? db.insert('caldavEvent', { accountURL, ...row }) : db.update('caldavEvent', row, 'localId'))
     return change
   },
 

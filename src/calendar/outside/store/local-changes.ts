@@ -109,8 +109,10 @@ export function localChanges(tables: OutsideTables) {
 
     async updateEvent(event: OutsideEvent, changedOccurrences?: OutsideEvent[]) {
       const { localId } = event
-      const { content } = storedForm(event, changedOccurrences)
-      return localId && change(localId, tables.storeEvent({ localId, content, synced: Pending.UPDATE }), pushEventData)
+      const { accountURL, content } = storedForm(event, changedOccurrences)
+      if (!localId) return
+      const row = { localId, accountURL, content, synced: Pending.UPDATE }
+      return change(localId, tables.storeEvent(row), pushEventData)
     },
 
     deleteEvent: async ({ localId }: Pick<OutsideEvent, 'localId'>) =>

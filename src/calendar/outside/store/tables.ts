@@ -24,6 +24,7 @@ export interface OutsideTables {
   // These write the given fields and no others. Each takes its place among the writes as soon as it is called.
   storeCalendar(change: CalendarChange): Promise<unknown>
   storeNewEvent(row: EventRow): Promise<unknown>
+  /** An event stays in its calendar. The calendar's address is for one that a sync has removed meanwhile: it comes back. */
   storeEvent(change: EventChange): Promise<unknown>
   removeEvent(localId: string): Promise<unknown>
 }

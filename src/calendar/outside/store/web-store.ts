@@ -83,8 +83,19 @@ export class CaldavWebStore {
 
   /** Puts the given fields over the stored record, or makes a record of them. */
   update<N extends StoreName>({ dbName, data }: { dbName: N; data: Partial<Records[N]> }) {
+    return this.change(dbName, data, {})
+  }
+
+  /**
+   * As `update`, but a sync or another tab may have removed the record, and a few fields alone would be no whole one: it
+   * comes back only together with `others`.
+   */
+  change<N extends StoreName>(dbName: N, data: Partial<Records[N]>, others?: Partial<Records[N]>) {
     const key = (data as Record<string, RecordId>)[LAYOUT[dbName][0]]!
-    return this.handleData([dbName], async (store) => void store.put({ ...(await resultOf(store.get(key))), ...data }))
+    return this.handleData([dbName], async (store) => {
+      const stored = (await resultOf(store.get(key))) ?? others
+      if (stored) store.put({ ...stored, ...data })
+    })
   }
 
   get<N extends StoreName>({ dbName, key }: { dbName: N; key: RecordId }): Promise<Records[N] | undefined> {

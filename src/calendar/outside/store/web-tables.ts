@@ -28,7 +28,7 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
   }
 
   setFrequency({ _id, frequency }: Frequency) {
-    return this.update({ dbName: 'caldavAccount', data: { _id, frequency } })
+    return this.change('caldavAccount', { _id, frequency })
   }
 
   async isLogin({ account, source }: AccountName) {
@@ -83,21 +83,23 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
       index: 'synced',
       value: IDBKeyRange.lowerBound(Pending.ADD),
     })
+    // An earlier version could store a few fields of an event that was gone.
+    const whole = rows.filter(({ accountURL }) => accountURL)
     return Promise.all(
-      rows.map(async (row) => ({ ...row, account_id: await this.getAccountIdByCalendarId(row.accountURL) })),
+      whole.map(async (row) => ({ ...row, account_id: await this.getAccountIdByCalendarId(row.accountURL) })),
     )
   }
 
-  storeCalendar(data: CalendarChange) {
-    return this.update({ dbName: 'caldavCalendar', data })
+  storeCalendar(change: CalendarChange) {
+    return this.change('caldavCalendar', change)
   }
 
   storeNewEvent(data: EventRow) {
     return this.add({ dbName: 'caldavEvent', data })
   }
 
-  storeEvent(data: EventChange) {
-    return this.update({ dbName: 'caldavEvent', data })
+  storeEvent({ accountURL, ...change }: EventChange) {
+    return this.change('caldavEvent', change, accountURL ? { accountURL } : undefined)
   }
 
   removeEvent(key: string) {

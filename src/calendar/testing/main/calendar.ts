@@ -9,9 +9,9 @@ import { makeDatabases } from '../../../../stand-ins/databases'
 import { openCalendarDatabase } from '../../../../stand-ins/sync-service/calendar-tables'
 import { calendarBridge } from '../../main/calendar-bridge'
 
-export const callByName = (methodName: string, argument?: unknown) =>
+export const callByName = (methodName: string, argument?: unknown, type?: 'caldav') =>
   new Promise((reply) =>
-    calendarBridge.runDataBaseMethod!({ methodName, data: JSON.stringify(argument) }, reply, {} as PageHandle),
+    calendarBridge.runDataBaseMethod!({ methodName, type, data: JSON.stringify(argument) }, reply, {} as PageHandle),
   )
 
 /** Page tests load it by name. @public */
