@@ -7,6 +7,7 @@ import { option } from '../shared/options'
 import { clearLookOfOuterItems } from './item-looks'
 import { joinParagraphAndItem } from './join-lines'
 import { keepFirstLine } from './keep-first-line'
+import { makeItemsOfInsertedLines } from './lines-to-items'
 import { addListButtons, addListCommands, runTypedShortcut } from './list-commands'
 import { backspaceDelete, tidyNestedLists } from './list-deletion'
 import { keepingSelection } from './range-markers'
@@ -23,6 +24,7 @@ export default function qnotelists(editor: Editor) {
     // The engine also reports a block that it has just replaced by another.
     if (newBlock.isConnected && newBlock.matches('li')) continueList(editor, newBlock)
   })
+  makeItemsOfInsertedLines(editor)
   // An undo level is put back as it was.
   editor.on('SetContent DeleteElement', ({ format }) => {
     if (format !== 'raw') joinAllLists(editor)

@@ -14,7 +14,7 @@ import {
 import { later, sendTask } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
 import { checkBlockWeightLimit } from '../shared/limits'
-import { after, before, rangeBetween } from '../shared/points'
+import { after, before, endOf, rangeBetween } from '../shared/points'
 import { sortAllSymbols } from '../shared/symbol-sort'
 import { countWords } from '../shared/words'
 import { symbolHtml } from './markup'
@@ -28,7 +28,9 @@ export function handleSymbolKeys(editor: Editor) {
     const { startContainer, collapsed } = editor.selection.getRng()
     const symbolAround = closest(startContainer, SYMBOL)
     let isHandled = false
-    if (event.key === 'ArrowLeft') isHandled = !event.shiftKey && selectSymbolBefore(editor)
+    const isByWord = event.ctrlKey || event.altKey
+    if (event.key === 'ArrowLeft') isHandled = !event.shiftKey && !isByWord && selectSymbolBefore(editor)
+    else if (event.key === 'ArrowRight') isHandled = isByWord && enterNextLine(editor, event.shiftKey)
     else if (isDeleteKey(event)) isHandled = deleteSymbol(editor, event.key === 'Delete')
     else if (event.key === 'Enter' && collapsed && symbolAround) {
       setCaretAfter(editor, symbolAround)
@@ -44,6 +46,19 @@ export function handleSymbolKeys(editor: Editor) {
     if (continued && !newBlock.contains(continued) && newBlock.matches('p')) continueList(editor, continued, newBlock)
     continued = undefined
   })
+}
+
+/** Word by word the browser would pass the symbol that begins the next line together with the word behind it. */
+function enterNextLine(editor: Editor, isExtending: boolean): boolean {
+  const selection = editor.selection.getSel()!
+  const [node, offset] = [selection.focusNode!, selection.focusOffset]
+  const line = closest(node, 'p')
+  const symbol = listSymbolOf(nextElementSibling(line, 'p'))
+  if (!symbol || rangeBetween({ node, offset }, endOf(line!)).toString().replaceAll(FILLER, '')) return false
+  const { node: next, offset: behind } = after(symbol)
+  if (isExtending) selection.extend(next, behind)
+  else selection.collapse(next, behind)
+  return true
 }
 
 /** The symbol before a caret that stands in nothing but a filler. */

@@ -122,6 +122,23 @@ test.each([
   expect(await content()).toBe(after)
 })
 
+test.each([
+  ['an item', { text: 'x\ny' }, '<ul><li>a^b</li></ul>', '<ul><li>ax</li><li>y</li><li>b</li></ul>'],
+  [
+    'a done to-do',
+    { text: 'x\ny', html: '<p>x</p><p>y</p>' },
+    '<qnote-todo><todo-item done="true">a^</todo-item></qnote-todo>',
+    '<qnote-todo><todo-item done="true">a</todo-item><todo-item done="false">x</todo-item><todo-item done="false">y</todo-item></qnote-todo>',
+  ],
+  ['a whole list', { text: 'x\ny' }, '<ul><li>[a</li><li>b]</li></ul>', '<ul><li>x</li><li>y</li></ul>'],
+])('lines pasted into %s become items', async (_name, clipboard, before, after) => {
+  await load(before)
+  await paste(clipboard)
+  expect(await content()).toBe(after)
+  await press('Control+z')
+  expect(await content()).toBe(before.replace(/[[\]^]/g, ''))
+})
+
 test('text from the phone keeps its lines', async () => {
   await load('<p>a^b</p>')
   await fire('QnoteInsertPureContent', { text: '1\n\n2 <' })

@@ -42,7 +42,6 @@ const OWN_RULES = [
   /^decorated ArrowLeft in \^one/,
   // A symbol counts as a character, which Left selects and Backspace deletes.
   /^symbol .*(Left|Backspace) in .*\^(one|three)/,
-  /^symbol Control\+ArrowRight in .*four\^/,
   // These lines are indented, and the title isn't.
   /^(decorated|symbol|list|to-do) ArrowUp in \^one/,
 ]
