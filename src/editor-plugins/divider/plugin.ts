@@ -119,7 +119,7 @@ function insertDivider(editor: Editor, type: string) {
   const { color = defaultColourKey(editor, 'divider', type), size = STANDARD_SIZE } = forAll.apply ? forAll : {}
   const uuid = newResourceGuid()
   const body = editor.getBody()
-  holdUndoLevel(editor, 'insertDividerFlag', INSERTION_MS)
+  holdUndoLevel(editor, 'insertDividerFlag', 0)
   body.classList.add('hideCaret')
   later(editor, INSERTION_MS, () => body.classList.remove('hideCaret'))
   insertBlockHtml(editor, dividerTemplate(editor, { type: type || 'line', size, color, uuid }))

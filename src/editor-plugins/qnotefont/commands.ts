@@ -27,7 +27,6 @@ interface FontRequest {
 }
 
 const { BACKGROUND, CLEAR } = FontDecorationType
-const UNDO_LEVEL_MS = 350
 const PROTECTED = `${TITLE_BLOCK}, .plugin-layout, .plugin-table`
 /** On a paragraph that was only made to hold a marker. The preview of a dragged tool takes it away again. */
 const MADE_LINE_CLASS = 'hack2font'
@@ -43,7 +42,7 @@ function decorate(editor: Editor, { value: type, needSelection }: FontRequest) {
   const hasMarkers = Object.hasOwn(underlineTemplates, type)
   if (!hasMarkers && type !== BACKGROUND && type !== CLEAR) return
   fire(editor, 'removeCaretFormat')
-  holdUndoLevel(editor, 'fontInsertFlag', UNDO_LEVEL_MS)
+  holdUndoLevel(editor, 'fontInsertFlag', 0)
   const forAll = readApplyToAll(editor, 'font')
   const decoration = { type, color: (forAll.apply && forAll.color) || defaultColourKey(editor, 'font', type) }
 

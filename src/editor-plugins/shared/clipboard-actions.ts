@@ -6,7 +6,6 @@ import { holdUndoLevel } from './undo-holds'
 
 export type ClipboardAction = 'Cut' | 'Copy' | 'Paste'
 
-const CUT_UNDO_MS = 300
 const REFUSALS: Record<ClipboardAction, string> = {
   Cut: '右键暂时不支持剪切，请使用⌘/ctrl + X',
   Copy: '右键暂时不支持复制，请使用 ⌘/ctrl + C',
@@ -43,7 +42,7 @@ export function runClipboardAction(editor: Editor, action: ClipboardAction): boo
   else if (action === 'Copy') copySelection(editor)
   else if (action === 'Paste') editor.execCommand('Paste')
   else {
-    holdUndoLevel(editor, 'baseIgnoreUndoFlag', CUT_UNDO_MS)
+    holdUndoLevel(editor, 'baseIgnoreUndoFlag', 0)
     fire(editor, 'QnoteContextChange', { action: 'Delete' })
     cutSelection(editor)
   }

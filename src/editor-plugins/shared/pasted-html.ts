@@ -15,8 +15,25 @@ const OFFICE_SIGNS = [
   /class="OutlineElement|id=["']?docs-internal-guid-/,
 ]
 
+/** The browser nests no deeper either, but would freeze the window over thousands of tags without an end. */
+const DEEPEST = 512
+/** These have no end tag, or may lack it. */
+const OPEN_ENDED =
+  /^(area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr|p|li|dt|dd|option|t[rdh]|thead|tbody|tfoot)$/i
+
+/** Drops tags that lie too deep, and keeps the text in them. */
+function limitNesting(html: string): string {
+  let depth = 0
+  return html.replace(/<(\/?)([a-z][^\s/<>]*)[^<>]*>/gi, (tag, slash, name) => {
+    if (tag.endsWith('/>') || OPEN_ENDED.test(name)) return tag
+    const tagDepth = slash ? depth-- : ++depth
+    depth = Math.max(depth, 0)
+    return tagDepth > DEEPEST ? '' : tag
+  })
+}
+
 export function cleanPastedHtml(editor: Editor, html: string): string {
-  const content = bodyOf(html.replace(/<body\s[^<>]*><\/body>/gi, ''))
+  const content = bodyOf(limitNesting(html).replace(/<body\s[^<>]*><\/body>/gi, ''))
     .replace(/<!--StartFragment ?-->|<!--EndFragment-->/g, '')
     .replace(/( ?)<span class="Apple-converted-space">(?:\u00A0|&nbsp;)<\/span>( ?)/g, (_, before, after) =>
       before || after ? '\u00A0' : ' ',

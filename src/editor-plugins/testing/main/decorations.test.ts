@@ -248,6 +248,15 @@ describe('the selection handles', () => {
   })
 })
 
+test('a decoration that is cleared at once comes back with one undo', async () => {
+  await load('<p>[a]</p>')
+  await run('InsertQnoteFont', 'border')
+  const decorated = await content()
+  await run('InsertQnoteFont', 'clear')
+  await press('Control+z')
+  expect(await content()).toBe(decorated)
+})
+
 test('a look at the popover of a decoration is no undo step', async () => {
   await load(stored('<p>({a})</p>'))
   await clickOn('qnote-underline', 'right')
