@@ -77,6 +77,6 @@ test('a restart closes the program and asks the phone for its picture again', as
   await vi.advanceTimersByTimeAsync(800)
   expect(accelerated).toHaveBeenCalledWith(0)
   expect(program.close).toHaveBeenCalledWith('T1')
-  expect(program.noteRequest).toHaveBeenCalledOnce()
+  expect(program.countRequest).toHaveBeenCalledOnce()
   vi.useRealTimers()
 })

@@ -79,7 +79,7 @@ export class QuorScreenServer extends AppServer implements MirrorChannel {
     } else void this.release()
   }
 
-  noteRequest() {
+  countRequest() {
     QuorScreenServer.clickTime = Date.now()
     this.requests++
   }

@@ -4,7 +4,7 @@ import { announceChange } from '../calendar-store'
 import type { CloudRecord } from '../common/base-calendars'
 import { filterDisplayName, isDirtyDisplayName } from '../common/built-in-calendars'
 import type { CalendarRecord, EventRecord, RecordId, StoredRecord } from '../common/records'
-import { fromCloud, isKind, linkEvent, noteRename } from './cloud-records'
+import { fromCloud, isKind, linkEvent, rememberRename } from './cloud-records'
 import { allOf, changesOf, cloudService, handleRes, traceTaskPullData } from './cloud-service'
 import type { Changes, CloudReply } from './cloud-service'
 
@@ -29,7 +29,7 @@ export function takeUp({ addList, updateList, deleteList }: Changes): boolean {
   let isRenamed = false
   for (const record of [...addList, ...updateList]) {
     const known = records.get(String(record.guid))
-    if (known && isKind('calendar')(record)) isRenamed = noteRename(known, record) || isRenamed
+    if (known && isKind('calendar')(record)) isRenamed = rememberRename(known, record) || isRenamed
     records.set(String(record.guid), record)
   }
   for (const { guid } of deleteList) records.delete(String(guid))
@@ -72,7 +72,7 @@ export async function pullAll(): Promise<Changes> {
 
 export async function getAllGuid(): Promise<RecordId[]> {
   const reply = answered(await cloudService.pullMapping())
-  notePull(reply)
+  moveMark(reply)
   const { addList, updateList } = changesOf(reply.dataList)
   return [...addList, ...updateList].map(({ guid }) => guid)
 }
@@ -80,7 +80,7 @@ export async function getAllGuid(): Promise<RecordId[]> {
 export const getListByGuid = async (guids: RecordId[]) =>
   changesOf(answered(await cloudService.pullBatch(guids)).dataList)
 
-function notePull({ cloudMaxVersion }: CloudReply) {
+function moveMark({ cloudMaxVersion }: CloudReply) {
   if (cloudMaxVersion) cloudCopy.cloudMaxVersion = cloudCopy.pulledVersion = cloudMaxVersion
 }
 
@@ -92,7 +92,7 @@ function answered(reply: CloudReply | undefined): CloudReply {
 /** Asks for the changes since the mark, and moves the mark on. */
 export async function pullData(mark = cloudCopy.pulledVersion) {
   const reply = await cloudService.pull(mark)
-  if (reply) notePull(reply)
+  if (reply) moveMark(reply)
   traceTaskPullData(allOf(changesOf(reply?.dataList)).filter(isKind('event')).length)
   return handleRes(reply)
 }

@@ -60,7 +60,7 @@ export function factsForEvents({ accountName, accountType, displayName, color, v
 const formerNames = new Map<string | undefined, RecordId>()
 
 /** Returns whether the calendar has a new name. */
-export function noteRename(before: CloudRecord, after: CloudRecord): boolean {
+export function rememberRename(before: CloudRecord, after: CloudRecord): boolean {
   const [oldName, newName] = [before, after].map((record) => fromCloud<CalendarRecord>(record).displayName)
   if (oldName !== newName) formerNames.set(oldName, after.guid)
   return oldName !== newName

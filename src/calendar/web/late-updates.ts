@@ -19,11 +19,11 @@ export async function push(changes: Changes) {
     unanswered.set(guid, [...(unanswered.get(guid) ?? []), versionOf(update)])
   }
   const reply = await cloudService.push(cloudCopy.cloudMaxVersion, changes)
-  if (reply?.cloudMaxVersion) for (const change of [...changes.updateList, ...changes.deleteList]) noteAnswer(change)
+  if (reply?.cloudMaxVersion) for (const change of [...changes.updateList, ...changes.deleteList]) markOvertaken(change)
   return reply
 }
 
-function noteAnswer(change: Sent) {
+function markOvertaken(change: Sent) {
   for (const version of unanswered.get(String(change.guid)) ?? [])
     if (version !== versionOf(change)) overtaken.add(version)
   unanswered.delete(String(change.guid))

@@ -16,7 +16,7 @@ const historyFlags = () => ({
 })
 
 /** Skipped once the signal is aborted: a late answer must not end up in the record of the next attempt. */
-export function noteStep({ signal }: { signal?: AbortSignal }, step: ConnectStep, result: 'OK' | 'FAILED') {
+export function recordStep({ signal }: { signal?: AbortSignal }, step: ConnectStep, result: 'OK' | 'FAILED') {
   if (!signal?.aborted) attempts.setConnectSteps(step, result)
 }
 

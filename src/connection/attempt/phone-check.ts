@@ -9,7 +9,7 @@ import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { OsUtil } from '../services/computer'
 import { transformBleId } from '../device/device-texts'
 import { httpClient } from '../services/http-client'
-import { noteStep } from './attempt-reports'
+import { recordStep } from './attempt-reports'
 import { httpRequest } from './http-request'
 import { logFrom } from '../log'
 import { DONE, introduceComputer, ROUTER, type BaseInfo, type PhoneAnswer } from '../device/phone-server'
@@ -107,11 +107,11 @@ export async function checkBaseInfo(address: PhoneAddress, record: DeviceRecord)
     if (!answer.data) throw new Error('no base info in the answer')
     takeBaseInfo(record, answer.data)
     log(`phone: ${JSON.stringify(record)} `)
-    noteStep(address, CONNECT_STEPS.GET_BASEINFO, 'OK')
+    recordStep(address, CONNECT_STEPS.GET_BASEINFO, 'OK')
     return record
   } catch (error) {
     log(`checkBaseInfo error: ${errorText(error)}`)
-    noteStep(address, CONNECT_STEPS.GET_BASEINFO, 'FAILED')
+    recordStep(address, CONNECT_STEPS.GET_BASEINFO, 'FAILED')
     throw newErrorX(ConnectionErrorCode.baseinfoFailed, error)
   }
 }

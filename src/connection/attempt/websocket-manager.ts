@@ -16,7 +16,7 @@ import { APP_PROCESS_EVENT_NAME } from '@/protocol/common/helper-programs'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from './attempt-record'
-import { noteStep, reportFailure, reportSuccess } from './attempt-reports'
+import { recordStep, reportFailure, reportSuccess } from './attempt-reports'
 import { stopNetworkShare } from '../services/connect-service-notices'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionErrorCodeFO, ConnectionErrorFO } from './connection-result'
@@ -210,7 +210,7 @@ export class WebsocketManager {
       try {
         await checkVersion(address, options.connectionId, record.autoConnect)
         signal.throwIfAborted()
-        noteStep(attempt, CONNECT_STEPS.GET_VERSION, 'OK')
+        recordStep(attempt, CONNECT_STEPS.GET_VERSION, 'OK')
         return count
       } catch (error) {
         signal.throwIfAborted()
@@ -265,7 +265,7 @@ function probeAddress(attempt: Attempt) {
   const { mobileDeviceIp: ip, port = ConnectionConstants.connectionServerPort } = attempt.options
   const note = (name: string, step: ConnectStep) => (answer: { res: 'OK' | 'FAILED' }) => {
     log(`${name} res ${JSON.stringify(answer)}`)
-    noteStep(attempt, step, answer.res)
+    recordStep(attempt, step, answer.res)
   }
   const notAsked = (error: unknown) => log(`probe: ${errorText(error)}`)
   hybridBridgeAsync('getPing', { ip }).then(note('ping', CONNECT_STEPS.PING_IP)).catch(notAsked)
@@ -277,12 +277,12 @@ function probeAddress(attempt: Attempt) {
 /** Stops retrying on answers that won't change. */
 async function stopWhenHopeless(attempt: Attempt, error: unknown) {
   if (error === NEED_UPDATE) {
-    noteStep(attempt, CONNECT_STEPS.NEED_UPGRADE, 'OK')
+    recordStep(attempt, CONNECT_STEPS.NEED_UPGRADE, 'OK')
     const shown = new ErrorX(ConnectionErrorCode.needUpdate, 'check version need update')
     throw new AttemptFailure(shown, ConnectionErrorCodeFO.NeedUpdate, NEED_UPDATE)
   }
   if (!isScreenLocked(error)) return
-  noteStep(attempt, CONNECT_STEPS.PHONE_LOCK, 'OK')
+  recordStep(attempt, CONNECT_STEPS.PHONE_LOCK, 'OK')
   await attempt.mobileDevice.quorScreenServer
     .close(attempt.record.mobileDeviceId ?? '')
     .catch((failure) => log(`mirroring not closed: ${errorText(failure)}`))
@@ -292,7 +292,7 @@ async function stopWhenHopeless(attempt: Attempt, error: unknown) {
 
 function versionFailure(attempt: Attempt, error: unknown): AttemptFailure {
   log(`checkVersion failed , count =${VERSION_TRIES}  throw error`)
-  noteStep(attempt, CONNECT_STEPS.GET_VERSION, 'FAILED')
+  recordStep(attempt, CONNECT_STEPS.GET_VERSION, 'FAILED')
   attempt.mobileDevice.quorScreenServer.sendMsg(APP_PROCESS_EVENT_NAME.ON_DISCONNECT)
   const shown = new ErrorX(ConnectionErrorCode.versionFailed, 'check version failed')
   return new AttemptFailure(shown, ConnectionErrorCodeFO.CheckVersionFailed, error)

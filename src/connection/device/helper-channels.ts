@@ -26,7 +26,7 @@ export interface MirrorChannel extends HelperChannel {
   /** The connection has ended. On a switch between network and USB the program waits for the next one. */
   detach(isLinkSwitch: boolean): void
   /** The phone is being asked whether it may be mirrored. */
-  noteRequest(): void
+  countRequest(): void
   open(device: MobileDevice): Promise<unknown>
   close(mobileDeviceId: string): Promise<unknown>
   /** Asks the program to bring its window back. */

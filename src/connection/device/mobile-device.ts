@@ -229,7 +229,7 @@ export class MobileDevice {
   }
 
   screenCheckAuthority() {
-    this.quorScreenServer.noteRequest()
+    this.quorScreenServer.countRequest()
     this.sendMessage('req_authrity')
   }
 

@@ -30,7 +30,7 @@ export function promptToClearTasks(name: PromptName, deviceId = '') {
   })
 }
 
-export function noteAnswer(deviceId: string) {
+export function cleanUpAnswered(deviceId: string) {
   unanswered.delete(deviceId)
   const [id, name] = [...unanswered].at(-1) ?? []
   if (name) promptToClearTasks(name, id)

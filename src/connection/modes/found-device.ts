@@ -60,7 +60,7 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   const device = deepCopy(request.device)
   const deviceType = (device.deviceType || DeviceType.PHONE) as DeviceType
   log(`[start-connect-begintime]$${mode.deviceId}`)
-  noteTime(mode, 'start')
+  logTime(mode, 'start')
 
   if (isAttemptRunning()) return otherIsRunning()
   const ofSameType = mode.isPreConnect ? [] : connectedOfType(deviceType)
@@ -85,10 +85,10 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   await replaceDevice(request.replaced === undefined ? onlyOne : request.replaced)
   if (signal.aborted) return alreadyCancelled()
   let answer: ServiceAnswer | undefined
-  noteTime(mode, 'node0')
+  logTime(mode, 'node0')
   try {
     answer = await mode.link(record.connectionId)
-    noteTime(mode, 'node1')
+    logTime(mode, 'node1')
     if (signal.aborted) return alreadyCancelled()
   } catch (error) {
     if (signal.aborted) return alreadyCancelled()
@@ -102,7 +102,7 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
 }
 
 /** Logs how long a device of the same account took to connect. */
-function noteTime({ isPreConnect, deviceId }: LinkMode, point: string) {
+function logTime({ isPreConnect, deviceId }: LinkMode, point: string) {
   if (isPreConnect) statisticalLog('os_connectionspeed', deviceId, point)
 }
 
@@ -150,7 +150,7 @@ async function connectTo(
   const { connectionId } = record
   const mobileDevice = new MobileDevice(connectionId)
   mobileDevice.device = deepCopy(record)
-  noteTime(mode, 'node2')
+  logTime(mode, 'node2')
   try {
     const result = await WebsocketManager.getInstance().connect_device2({
       connectionId,
@@ -164,7 +164,7 @@ async function connectTo(
       isPreConnect: mode.isPreConnect,
       isSilenceConnect,
     })
-    noteTime(mode, 'node3')
+    logTime(mode, 'node3')
     return result
   } catch (failure) {
     log(`connect_device failed ${failure}`)

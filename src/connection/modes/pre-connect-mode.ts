@@ -108,7 +108,7 @@ export class PreConnectMode {
   }
 
   /** The service pushes its list at every change. */
-  notePushedList(list: PreConnectEntry[]) {
+  keepPushedList(list: PreConnectEntry[]) {
     this.lastPushed = list
   }
 

@@ -37,7 +37,7 @@ export const logoutDisconnectNotify = {
     }
   },
 
-  /** Disconnects the noted devices, after a logout or a change of account. */
+  /** Disconnects the remembered devices, after a logout or a change of account. */
   executeDisconnect() {
     const gone = [...new Map(connectedDevices.map((each) => [each.device.mobileDeviceId ?? each, each])).values()]
     const [first] = gone

@@ -9,7 +9,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { addressOf } from '../device/phone-server'
 import { httpClient } from '../services/http-client'
 import { logFrom } from '../log'
-import { noteAnswer } from '../dialog/clean-up-prompt'
+import { cleanUpAnswered } from '../dialog/clean-up-prompt'
 import { openSettingsPage } from '../dialog/settings-page'
 import { receive } from './receive'
 
@@ -44,7 +44,7 @@ function report(items: unknown) {
 
 /** The user doesn't want the phone's apps cleared away. */
 async function tellNoticeClosed(deviceId: string) {
-  noteAnswer(deviceId)
+  cleanUpAnswered(deviceId)
   const phone = MobileDeviceManager.getMobileDeviceById(deviceId)
   if (!phone) return log(`[sendAppTaskClose] ${deviceId} has gone`)
   try {
@@ -58,7 +58,7 @@ async function tellNoticeClosed(deviceId: string) {
 
 async function openCleaningSettings(deviceId: string) {
   if (isWeb) return
-  noteAnswer(deviceId)
+  cleanUpAnswered(deviceId)
   await openSettingsPage(CLEANING_SETTINGS, {
     isFromMirror: false,
     shown: MobileDeviceManager.getMobileDeviceById(deviceId),

@@ -54,7 +54,7 @@ function connectStatus(deviceType = ''): ConnectStatus {
 function takeAccountDevices({ devices }: Found) {
   log(`${devices?.length} devices`)
   const list = analysisPreConnectDeviceListFailResason(devices)
-  PreConnectMode.getInstance().notePushedList(list)
+  PreConnectMode.getInstance().keepPushedList(list)
   if (!ConnectionStore.getUserInfo()?.openId) {
     ConnectionStore.setPreConnectDevicesList([])
     return log('because not login , set empty list')

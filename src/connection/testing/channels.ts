@@ -21,7 +21,7 @@ export class TestMirrorChannel extends TestChannel implements MirrorChannel {
   processAlive = false
   attach = vi.fn()
   detach = vi.fn()
-  noteRequest = vi.fn()
+  countRequest = vi.fn()
   close = succeeds()
   notifyRestore = vi.fn()
 }

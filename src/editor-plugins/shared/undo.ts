@@ -4,16 +4,16 @@ import { isDeleteKey } from './keys'
 import { closeUndoStep } from './undo-holds'
 
 /**
- * Undo puts the caret where the undone change began. The engine also notes that place when Ctrl is pressed in the midst
+ * Undo puts the caret where the undone change began. The engine also remembers that place when Ctrl is pressed in the midst
  * of typing, and doesn't when typing goes on after a step was added.
  */
 export function keepPlaceOfTyping(editor: Editor) {
   const { undoManager } = editor
-  const notePlace = undoManager.beforeChange
+  const saveCaretPlace = undoManager.beforeChange
   undoManager.beforeChange = () => {
-    if (!undoManager.typing) notePlace()
+    if (!undoManager.typing) saveCaretPlace()
   }
-  editor.on('AddUndo', notePlace)
+  editor.on('AddUndo', saveCaretPlace)
   // Otherwise a word that is typed and deleted leaves no step.
   editor.on('keydown', (event) => {
     if (undoManager.typing && isDeleteKey(event) && (event.ctrlKey || event.metaKey)) closeUndoStep(editor)

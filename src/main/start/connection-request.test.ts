@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AppWindow } from '@/platform/main/windows'
 import { readSecondStart, readSwitches } from './command-line'
-import { doConnectionRequest, noteConnectionRequest } from './connection-request'
+import { doConnectionRequest, storeConnectionRequest } from './connection-request'
 
 const send = vi.fn()
 const page = { documentId: 1, send }
@@ -19,14 +19,14 @@ function told() {
 }
 
 test('each start has its phone connected once, as soon as there is a page that can do it', () => {
-  noteConnectionRequest(readSwitches(['--h=192.168.1.7', '--usb', '--m=BLE', '--a=false']))
+  storeConnectionRequest(readSwitches(['--h=192.168.1.7', '--usb', '--m=BLE', '--a=false']))
   doConnectionRequest(true)
   expect(told()).toEqual([['ON_USB_CONNECT_REQEUST', '192.168.1.7']])
   doConnectionRequest(true)
   expect(told()).toEqual([])
 
   page.documentId++
-  noteConnectionRequest(readSecondStart(['--h=192.168.1.8', '--n=T1', '--seq=4']))
+  storeConnectionRequest(readSecondStart(['--h=192.168.1.8', '--n=T1', '--seq=4']))
   doConnectionRequest(false)
   expect(told()).toEqual([])
   doConnectionRequest(true)
@@ -35,7 +35,7 @@ test('each start has its phone connected once, as soon as there is a page that c
   const kept = { connectFlag: 'BLE', isAutoConnect: true }
   expect(told()).toEqual([['ON_CONNECT_REQEUST', expect.objectContaining({ ...phone, ...kept })]])
 
-  noteConnectionRequest(readSecondStart(['--h=192.168.1.9']))
+  storeConnectionRequest(readSecondStart(['--h=192.168.1.9']))
   doConnectionRequest(false)
   expect(told()).toEqual([['ON_CONNECT_REQEUST', expect.objectContaining({ connSeq: -1 })]])
 })

@@ -12,7 +12,7 @@ type Request = Pick<StartSwitches, 'h' | 'n' | 'usb' | 'seq' | 'm' | 'i' | 'a' |
 let request: Request | undefined
 
 /** Stores a start's switches. A second start changes only those that it gives. */
-export function noteConnectionRequest(given: Partial<Request>) {
+export function storeConnectionRequest(given: Partial<Request>) {
   request = { ...request!, ...given }
 }
 

@@ -31,12 +31,12 @@ import { initAppLifecycle } from '../lifecycle'
 import { registerCrashReporter } from '../logs/crash-reports'
 import { removeForgottenLogs } from '../logs/log-channels'
 import { relayToNotificationWindows } from '../windows/notification-windows'
-import { displayMetricsChanged, noteUsableHeight } from '../windows/display-zoom'
+import { displayMetricsChanged, rememberUsableHeight } from '../windows/display-zoom'
 import { DunmereServiceSDKProcessMain } from '@/helper-programs/main/launchers/helper-programs'
 import { startServices } from '../services/start'
 import { startTamberlin, getLiveBroadcastSoftwares } from '../services/tools/mirroring-tools'
 import type { StartSwitches } from './command-line'
-import { noteConnectionRequest } from './connection-request'
+import { storeConnectionRequest } from './connection-request'
 import { openFirstWindows } from './first-windows'
 import { storeHardwareInfo } from './hardware-info'
 import { onWindowMounted } from './window-mounted'
@@ -60,7 +60,7 @@ export function init(switches: StartSwitches) {
   getDeviceId()
   Storage.setItem('bootStartTime', Date.now())
   __log.info(`commandLine:${JSON.stringify(switches)}`)
-  noteConnectionRequest(switches)
+  storeConnectionRequest(switches)
   if (switches.source === 'roreVidovuv' && switches.action === 'login') Storage.setItem('openLoginFlag', 1)
   Storage.setItem('systemVersion', getSysVersion())
   logSystemInfo()
@@ -111,7 +111,7 @@ function logSystemInfo() {
 /** The second half of the start, once the browser is running. */
 export async function onReady() {
   __launchTimeLog.appReady = Date.now() - __launchTimeLog.appReady
-  noteUsableHeight()
+  rememberUsableHeight()
   displays.on('changed', displayMetricsChanged)
   const opened = hasPostponedInstallation() ? UpdateManager.getInstance().downloadNotInstalled() : openFirstWindows()
   if (isMac()) forgetPendingInstallation()

@@ -5,12 +5,12 @@ import { openMainWindow } from '@/base/main/main-window'
 import { app } from '@/platform/main/app'
 import { isMac } from '@/platform/main/facts'
 import { readSecondStart } from './command-line'
-import { doConnectionRequest, noteConnectionRequest } from './connection-request'
+import { doConnectionRequest, storeConnectionRequest } from './connection-request'
 
 export function onSecondStart(args: string[]) {
   __log.info(`[commandLine] ${args.join(' ')}`)
   const { pendingintentid, questnotifyurl, ...request } = readSecondStart(args)
-  noteConnectionRequest(request)
+  storeConnectionRequest(request)
   if (pendingintentid) __log.info(`[pendingIntentId] ${pendingintentid}`)
   if (questnotifyurl) __log.info(`[questNotifyUrl] ${questnotifyurl}`)
   const window = openMainWindow()

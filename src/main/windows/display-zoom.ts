@@ -34,7 +34,7 @@ function zoomFor(usableHeight: number): number {
 let lastUsableHeight = 0
 
 /** Called before the first window is made, so that later changes have something to be compared with. */
-export function noteUsableHeight() {
+export function rememberUsableHeight() {
   lastUsableHeight = displays.primary.workArea.height
 }
 

@@ -155,12 +155,11 @@ function createTransparentWindow(name: NotificationWindow) {
     },
   })
   globalThis.__transparentWindows.set(name, window)
-  const noteArrival = (resolve: () => void) =>
-    window.page.once('loaded', () => {
-      lastMessages.set(window, Date.now())
-      resolve()
-    })
-  arrivals.set(window, new Promise(noteArrival))
+  const arrival = new Promise<void>((resolve) => window.page.once('loaded', resolve))
+  arrivals.set(
+    window,
+    arrival.then(() => void lastMessages.set(window, Date.now())),
+  )
   // The next prompt gets a new window.
   for (const end of ['load-failed', 'gone'] as const) window.page.once(end, () => window.destroy())
   void window.page.load(NOTIFICATION_URL_MAP[name])

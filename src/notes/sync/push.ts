@@ -73,8 +73,9 @@ async function push(): Promise<boolean> {
   for (let tries = 0; tries < MAX_TRIES; tries++) {
     const { parts, removeNoteInUpdateGuids } = unsentChanges()
     if (!Object.keys(parts).length) {
-      const isNews = tries > 0 && localData.notes.some(isRefused)
-      return !isNews
+      // Only the pull after a failed try has brought the refusal, so the user has to be told.
+      const isRefusalNew = tries > 0 && localData.notes.some(isRefused)
+      return !isRefusalNew
     }
     if (!needsPull && (await doSyncCombineSync({ ...uploadHead(), ...parts }, removeNoteInUpdateGuids))) return true
     if (!(await bringUpToDate())) return false

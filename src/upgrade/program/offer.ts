@@ -10,7 +10,7 @@ export function sizeText({ files }: UpdateInfo, language: string): string {
   return language === 'in_ID' ? text.replace('.', ',') : text
 }
 
-export function noteLines({ releaseNotes }: UpdateInfo, language: string, isInternational: boolean): string[] {
+export function releaseNoteLines({ releaseNotes }: UpdateInfo, language: string, isInternational: boolean): string[] {
   const notes = isInternational ? (getJsonParse(releaseNotes) as Record<string, unknown>)[language] : releaseNotes
   return (typeof notes === 'string' ? notes : '').split('\n')
 }

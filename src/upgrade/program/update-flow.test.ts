@@ -8,7 +8,7 @@ import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
 import { decode, encode } from '@/platform/common/wire'
 import { useCommonStore } from '@/state/common-store'
-import { noteLines, sizeText } from './offer'
+import { releaseNoteLines, sizeText } from './offer'
 import { UpdateStep, useUpdateFlow } from './update-flow'
 
 const { APP_UPDATE_MESSAGE, DOWNLOADED, OTHER_ERRR, UPDATE_NETWORK_ERR, UPDATE_PROCESS, UPDATE_SHA512 } =
@@ -153,7 +153,7 @@ test('a flow that is loaded after the start of the page leaves the network tip o
 
 test('the dialog gets the size and the notes in the language of the page', () => {
   expect([sizeText(info, 'en_US'), sizeText(info, 'in_ID')]).toEqual(['150.0', '150,0'])
-  expect(noteLines(info, 'en_US', true)).toEqual(['First', 'Second'])
-  expect(noteLines(info, 'zh_CN', true)).toEqual([''])
-  expect(noteLines({ ...info, releaseNotes: '{"en_US":[1]}' }, 'en_US', true)).toEqual([''])
+  expect(releaseNoteLines(info, 'en_US', true)).toEqual(['First', 'Second'])
+  expect(releaseNoteLines(info, 'zh_CN', true)).toEqual([''])
+  expect(releaseNoteLines({ ...info, releaseNotes: '{"en_US":[1]}' }, 'en_US', true)).toEqual([''])
 })

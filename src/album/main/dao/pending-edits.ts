@@ -175,8 +175,9 @@ export class PendingEdits {
 
   /** The sync service has been told of these rows. */
   confirmTold(ids: readonly (number | string)[] = []) {
-    const isNews = ids.map((id) => this.untoldIds.delete(Number(id))).includes(true)
-    if (isNews) this.save()
+    const before = this.untoldIds.size
+    for (const id of ids) this.untoldIds.delete(Number(id))
+    if (this.untoldIds.size < before) this.save()
   }
 
   save() {

@@ -1,7 +1,7 @@
 /** Converts between Google Calendar's event resources and the program's events. */
 import { isSet } from '../../common/records.ts'
 import { parseIcal } from './ical/parse-ical.ts'
-import { alertBefore, calendarFields, cancelledStarts, FIXED_FIELDS, noteReplaced } from './records.ts'
+import { alertBefore, calendarFields, cancelledStarts, FIXED_FIELDS, excludeReplaced } from './records.ts'
 import type { OutsideCalendar, OutsideEvent } from './records.ts'
 import { basicForm, utcDate, wallTime } from './wall-time.ts'
 
@@ -81,12 +81,12 @@ export function formatListing(items: GoogleEvent[], calendar: Partial<OutsideCal
     resource.recurrence?.length ? 'series' : 'others',
   )
   const seriesById = new Map(series.map(({ event }) => [event.id, Object.assign(event, { exdate: [] as number[] })]))
-  for (const { resource, event } of series) for (const start of excludedStarts(resource)) noteReplaced(event, start)
+  for (const { resource, event } of series) for (const start of excludedStarts(resource)) excludeReplaced(event, start)
   for (const { resource, event } of others) {
     const master = seriesById.get(event.seriesMasterId)
     if (!master || !Number.isFinite(event.originalInstanceTime)) continue
     if (resource.status === 'cancelled') master.exdate.push(event.originalInstanceTime!)
-    else noteReplaced(master, event.originalInstanceTime!)
+    else excludeReplaced(master, event.originalInstanceTime!)
   }
   return [...others, ...series].filter(({ resource }) => resource.status !== 'cancelled')
 }

@@ -121,7 +121,7 @@ export function exclude(series: OutsideEvent, start: number) {
 }
 
 /** Takes the occurrence out of its series, because another event stands for it. */
-export function noteReplaced(series: OutsideEvent, start: number) {
+export function excludeReplaced(series: OutsideEvent, start: number) {
   exclude(series, start)
   series.replacedStarts = [...(series.replacedStarts ?? []), start]
 }

@@ -9,7 +9,7 @@ import { createIcalByEvent } from './ical/write-ical.ts'
 import {
   calendarFields,
   exclude,
-  noteReplaced,
+  excludeReplaced,
   type EventRow,
   type OutsideCalendar,
   type OutsideEvent,
@@ -62,7 +62,7 @@ function readRow(row: EventRow, calendar: OutsideCalendar): OutsideEvent[] {
   )
   const [series] = others
   if (series)
-    for (const event of changed) (isCancelled(event) ? exclude : noteReplaced)(series, event.originalInstanceTime!)
+    for (const event of changed) (isCancelled(event) ? exclude : excludeReplaced)(series, event.originalInstanceTime!)
   const present = [...changed, ...others].filter((event) => !isCancelled(event))
   return isWeb ? present : present.map(withRow)
 }

@@ -73,7 +73,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
    */
   async attach(session: DevtoolsSession, targetId: string, furtherScripts: string[] = []): Promise<string[]> {
     this.session = session
-    session.on('Runtime.executionContextCreated', ({ context }) => this.noteContext(context))
+    session.on('Runtime.executionContextCreated', ({ context }) => this.keepContext(context))
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
       this.ownContexts.delete(executionContextId),
     )
@@ -161,7 +161,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     return (await this.session!.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
   }
 
-  private noteContext({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription) {
+  private keepContext({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription) {
     if (origin !== OWN_ORIGIN || !auxData?.isDefault) return
     this.ownContexts.set(id, auxData.frameId)
   }

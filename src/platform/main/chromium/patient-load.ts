@@ -21,9 +21,9 @@ export async function loadPatiently(
 ) {
   let lastSign = 0
   let onCrash = () => {}
-  const noteSign = () => (lastSign = performance.now())
-  session.on('Fetch.requestPaused', noteSign)
-  session.on('Runtime.executionContextCreated', noteSign)
+  const markAlive = () => (lastSign = performance.now())
+  session.on('Fetch.requestPaused', markAlive)
+  session.on('Runtime.executionContextCreated', markAlive)
   session.on('Inspector.targetCrashed', () => onCrash())
 
   async function silence(limit: number) {
@@ -42,7 +42,7 @@ export async function loadPatiently(
   for (const [tries, limit] of silencesMs.entries()) {
     // The browser holds commands back while a page loads, and the next try may depend on them.
     if (tries) await Promise.race([session.send('Page.stopLoading').catch(() => {}), wait(STOP_MS)])
-    noteSign()
+    markAlive()
     const crash = new Promise<string>((resolve) => (onCrash = () => resolve('its process has died')))
     const refusal = navigate().then(async (errorText) => errorText || ready)
     const problem = await Promise.race([ready, refusal, crash, silence(limit)])

@@ -23,7 +23,7 @@ export function usePresence(isLoggedIn: Ref<boolean>) {
   const attempts = ConnectBuryingPoint.getInstance()
   const route = useRoute()
 
-  function notePageType() {
+  function updatePageType() {
     if (attempts.getPageType() === PageType.SENT) return
     attempts.setPageType(isLoggedIn.value ? PageType.LOGGED_IN : PageType.LOGGED_OUT)
   }
@@ -33,7 +33,7 @@ export function usePresence(isLoggedIn: Ref<boolean>) {
       centersShown++
       void autoEnableBleAndWifi()
       farawayDeviceUpdateEventStrategy.startTask()
-      notePageType()
+      updatePageType()
       reportShown()
     },
     onLeft() {
@@ -43,6 +43,6 @@ export function usePresence(isLoggedIn: Ref<boolean>) {
     },
   })
   watch(isLoggedIn, (isNow) => {
-    if (isNow && route.path.startsWith('/connection')) notePageType()
+    if (isNow && route.path.startsWith('/connection')) updatePageType()
   })
 }
