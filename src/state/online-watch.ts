@@ -6,7 +6,7 @@ import { setFbNetStatus } from './server-reactions'
 
 const CHECK_EVERY_MS = 5000
 
-/** Runs for the page's life. */
+/** Starts the watch, which lasts as long as the page. */
 export function isOnline() {
   if (isWeb) return
   void check()

@@ -70,6 +70,7 @@ export class CalendarDatabase extends SqliteDatabase {
     return (await this.get<{ _id: number }>('SELECT _id FROM Sync WHERE tableId = ?', [tableId]))?._id
   }
 
+  /** Creates the table of occurrences if it is missing. */
   async isInstancesDbExists() {
     await this.run(`CREATE TABLE IF NOT EXISTS Instances (
       _id INTEGER PRIMARY KEY AUTOINCREMENT, event_id INTEGER, "begin" INTEGER, "end" INTEGER,

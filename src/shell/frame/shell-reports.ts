@@ -7,7 +7,7 @@ import { Storage, type KeyHolding, type StorageKey } from '@/base/common/storage
 import { isLogin } from '@/base/common/user'
 import type { AppInfo } from '@/data/common/app-info'
 
-/** After an update that the user confirmed. */
+/** Reports, once, an update that the user has confirmed. */
 export function isConfirmUpdateReport() {
   if (isWeb) return
   if (Storage.getItem('confirmUpdate') === 1) sendTask({ eventId: EVENT.PC_IS_CONFIRM_UPDATE, params: { reset: 1 } })

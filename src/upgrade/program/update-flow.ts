@@ -176,19 +176,19 @@ export function useUpdateFlow() {
   })
 
   function offerRestart() {
-    const isReady = () => (state.updateStep = UpdateStep.DOWNLOADED)
+    const showAsDownloaded = () => (state.updateStep = UpdateStep.DOWNLOADED)
     if (win.isCollapse) {
       state.showUpdateDig = false
-      isReady()
+      showAsDownloaded()
     } else if (sys.isMac && unauthorizer) {
-      setTimeout(isReady, MAC_SECOND_CHECK_MS)
+      setTimeout(showAsDownloaded, MAC_SECOND_CHECK_MS)
     } else if (sys.isMac) {
       setTimeout(() => {
-        if (state.updateStep === UpdateStep.DOWNLOADING) isReady()
+        if (state.updateStep === UpdateStep.DOWNLOADING) showAsDownloaded()
         state.showUpdateDig = true
       }, MAC_CHECK_MS)
     } else {
-      isReady()
+      showAsDownloaded()
       state.showUpdateDig = true
     }
   }

@@ -49,6 +49,7 @@ async function getPreDevices() {
   }
 }
 
+/** Gives a login that is missing a moment to come. */
 export async function isLoggedInSoon(): Promise<boolean> {
   if (!isLogin()) await sleep(LOGIN_WAIT)
   return isLogin()
