@@ -255,6 +255,10 @@ test('signing out, from any screen, uploads the last words, leads to the web sit
   await page.click('.note-editor iframe')
   await page.keyboard.type(', last words')
   await page.locator('.web-bar__account').click()
+  // The settings open again where they were left, but not for this button.
+  await click('Feedback')
+  await page.keyboard.press('Escape')
+  await page.locator('.web-bar__account').click()
   await click('退出账号')
   await click('确定')
   await expect.poll(() => page.url()).toBe(`${site.origin}/`)
