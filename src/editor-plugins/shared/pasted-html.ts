@@ -24,7 +24,7 @@ const OPEN_ENDED =
 /** Drops tags that lie too deep, and keeps the text in them. */
 function limitNesting(html: string): string {
   let depth = 0
-  return html.replace(/<(\/?)([a-z][^\s/<>]*)[^<>]*>/gi, (tag, slash, name) => {
+  return html.replace(/<(\/?)([a-z][^\s/<>]*)(?![^\s/<>])[^<>]*>/gi, (tag, slash, name) => {
     if (tag.endsWith('/>') || OPEN_ENDED.test(name)) return tag
     const tagDepth = slash ? depth-- : ++depth
     depth = Math.max(depth, 0)

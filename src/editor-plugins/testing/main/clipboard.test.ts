@@ -157,6 +157,7 @@ test.each([
   ['tags without an end', `<p>a</p>${'<font '.repeat(200_000)}`],
   ['bodies without an end', `<p>a</p>${'<body '.repeat(200_000)}`],
   ['formats without an end', `<p>a</p>${'<b><i>'.repeat(40_000)}`],
+  ['a tag name without an end', `<p>a</p><${'a'.repeat(400_000)}`],
   ['a style of blanks', `<p style="${' '.repeat(200_000)}">a</p>`],
 ])('a paste of %s does not freeze the window', { timeout: 60_000 }, async (_name, html) => {
   await load('<p>^</p>')
