@@ -42,6 +42,8 @@ export default function preventdelete(editor: Editor) {
     if (editor.isPreviewStatus) return passToViewer(editor, event)
     if (event.key === 'Enter' && event.shiftKey) return swallow(event)
     if (!isDeleteKey(event) || event.isDefaultPrevented()) return
+    // Ctrl+A in an empty note selects its empty line. The browser would delete the title along with it.
+    if (emptyParagraph(editor)) editor.selection.collapse(true)
     const isHandled = (event.key === 'Delete' && deleteEmptyParagraph(editor)) || refusesDeletion(editor, event)
     if (isHandled) event.preventDefault()
   })
@@ -80,11 +82,15 @@ function passToViewer(editor: Editor, event: EditorEvent<KeyboardEvent>) {
   swallow(event)
 }
 
+function emptyParagraph(editor: Editor): HTMLElement | undefined {
+  const paragraph = closest(editor.selection.getNode(), 'p:not([data-mce-caret])')
+  return paragraph && /^(<br[^>]*>)?$/.test(paragraph.innerHTML) ? paragraph : undefined
+}
+
 /** Returns whether the key has done its work. */
 function deleteEmptyParagraph(editor: Editor): boolean {
-  const paragraph = editor.selection.getNode()
-  const isEmpty = paragraph.matches('p:not([data-mce-caret])') && /^(<br[^>]*>)?$/.test(paragraph.innerHTML)
-  if (!isEmpty || !editor.selection.isCollapsed()) return false
+  const paragraph = emptyParagraph(editor)
+  if (!paragraph) return false
   const { nextSibling: next, previousSibling: previous } = paragraph
   if (next) {
     setCaret(editor, next)

@@ -30,6 +30,7 @@ const texts = (selector: string) => frame.$$eval(selector, (found) => found.map(
 test.each([
   ['Backspace at the start', '<p>^a</p>', ['Backspace'], '<p>!a</p>'],
   ['Backspace in an empty note', '<p>^</p>', ['Backspace', 'Backspace', 'Delete'], '<p>!</p>'],
+  ['Control+a in an empty note', '<p>^</p>', ['Control+a', 'Backspace', 'Delete'], '<p>!</p>'],
   ['Delete at the start', '<p>^ab</p>', ['Delete'], '<p>!b</p>'],
   ['Delete in an empty line', '<p>^</p><p>a</p>', ['Delete'], '<p>!a</p>'],
   ['typing over everything', `<p>a^</p>${UNKNOWN}<p>b</p>`, ['Control+a'], '<p>!</p>'],
@@ -53,6 +54,7 @@ test.each([
   await type('!')
   expect(await content()).toEqual(after)
   expect((await savedNote()).slice(0, HEAD.length)).toBe(HEAD)
+  expect(await frame.$('.plugin-qnoteconfig')).not.toBeNull()
 })
 
 test.each([
