@@ -122,7 +122,7 @@ test('waiting for the phone ends with the bubble’s button, and with the connec
   await frame.click('qnote-search')
   await choose('Insert', 'Take photo')
   // Choosing it again brings the bubble back into view.
-  const bubble = (await frame.waitForSelector('.plugin-bubble'))!
+  const bubble = (await frame.waitForSelector('.plugin-bubble ::-p-text(Cancel)'))!
   await frame.evaluate('scrollTo(0, document.body.scrollHeight)')
   await expect.poll(() => bubble.isIntersectingViewport()).toBe(false)
   await choose('Insert', 'Take photo')

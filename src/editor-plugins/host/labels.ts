@@ -1,6 +1,7 @@
 /** The plug-ins and the toolbar tables have their texts in Chinese. The host shows them in the user's language. */
 import { isRtlLanguage } from '@/base/common/languages'
 import { locale, t, type TextKey } from '@/base/texts'
+import { BOX_HINT, ITEM_HINT, PARAGRAPH_HINT } from '../layout/markup'
 
 const TEXT_KEYS: Partial<Record<string, TextKey>> = {
   粗体: 'home.note-bold',
@@ -81,6 +82,28 @@ const TEXT_KEYS: Partial<Record<string, TextKey>> = {
   已达最大字数: 'config.word-count-limit',
   已达单元格最大字数: 'config.word-count-limit',
   复制成功: 'config.copy-success',
+  取消: 'home.qu-xiao',
+  应用到全部符号: 'home.note-all-symbols',
+  应用到全部文字样式: 'home.note-all-text-styles',
+  应用到全部分割线: 'home.note-all-dividers',
+  小: 'home.note-small',
+  标准: 'home.note-standard',
+  大: 'home.note-large',
+  特大: 'home.note-largest',
+  细: 'home.note-thin',
+  粗: 'home.note-thick',
+  项目数量: 'home.note-cards',
+  项目条数: 'home.note-items',
+  图片数量: 'home.note-pictures',
+  编辑: 'home.note-edit',
+  完成: 'home.note-edit-done',
+  在此输入标题: 'home.note-enter-title',
+  在此输入副标题: 'home.note-enter-subtitle',
+  [ITEM_HINT]: 'home.note-enter-item',
+  [PARAGRAPH_HINT]: 'home.note-enter-paragraph',
+  [BOX_HINT]: 'home.note-enter-text',
+  '#这是一个图文模板': 'home.note-enter-caption',
+  操作过程请勿离开此页面: 'home.note-stay-here',
 }
 
 export function translateLabel(label: string): string {

@@ -2,7 +2,7 @@
 import type { Editor } from 'hugerte'
 import { isKnownLayout } from '@/notes/text/unknown-content'
 import type { Attributes } from '../shared/block-rules'
-import { attributesHtml, escapeHtml } from '../shared/markup'
+import { attributesHtml, escapeHtml, translate } from '../shared/markup'
 import { BLANK_PICTURE } from '../shared/pictures'
 
 export enum LayoutType {
@@ -44,9 +44,9 @@ export const LAYOUT = '.plugin-layout'
 
 const TITLE_HINT = '在此输入标题'
 const SAMPLE = '此为示例文本，选择以替换为您自己的文本，您可以替换模版颜色和样式。'
-const ITEM_HINT = `这是一个文字模版。${SAMPLE}`
-const PARAGRAPH_HINT = ITEM_HINT + SAMPLE + SAMPLE
-const BOX_HINT = '这是一个文字模板。在此处输入内容，您可以自定字体内容和样式。此为示例文本。'
+export const ITEM_HINT = `这是一个文字模版。${SAMPLE}`
+export const PARAGRAPH_HINT = ITEM_HINT + SAMPLE + SAMPLE
+export const BOX_HINT = '这是一个文字模板。在此处输入内容，您可以自定字体内容和样式。此为示例文本。'
 
 const AUTOFOCUS = { 'data-qnote-autofocus': 'true' }
 const WITH_TOOLS = { 'data-forbidden-tool': undefined }
@@ -70,7 +70,7 @@ function part(
     class: className,
     contenteditable: 'true',
     'data-qnote-key': key,
-    'data-qnote-placeholder': hint,
+    'data-qnote-placeholder': hint && translate(hint),
     'data-qnote-preventdelete': 'true',
     'data-forbidden-tool': 'All',
     ...more,
@@ -100,7 +100,7 @@ export function imageSlotMarkup({ guid, filename, cropper = '', metaId, isCopy }
   })
   const content =
     `<img${picture}>` +
-    box('image-editor-add', '', { role: 'button', 'aria-label': '图片' }) +
+    box('image-editor-add', '', { role: 'button', 'aria-label': translate('图片') }) +
     box('image-editor-progress') +
     box('image-editor-mask')
   const slot = box(cropper ? 'image-editor hasCropper' : 'image-editor', content, { 'data-qnote-key': 'images' })
@@ -198,7 +198,7 @@ const unknownLayout = ({ count, originContent }: LayoutRecord) =>
 export function layoutTemplate(editor: Editor, record: LayoutRecord): string {
   const isKnown = isKnownLayout(record.type)
   const type = isKnown ? record.type : LayoutType.NOTYPE
-  const pill = box('plugin-layout-edit', '编辑', { role: 'button', 'data-no-wordcount': 'true' })
+  const pill = box('plugin-layout-edit', escapeHtml(translate('编辑')), { role: 'button', 'data-no-wordcount': 'true' })
   return box(
     `plugin-layout plugin-layout-${type}${isKnown ? ' prehidden' : ''}`,
     isKnown ? pill + BUILDERS[type]!(record) : unknownLayout(record),

@@ -1,4 +1,5 @@
 /** The slider below a picture that is being framed, with the button that ends the framing. */
+import { escapeHtml, translate } from '../shared/markup'
 
 export interface SliderOptions {
   /** Its thickness in pixels. */
@@ -24,7 +25,7 @@ export class LayoutZoomSlider {
     host.innerHTML =
       `<div class="bar ${direction}" role="slider" style="--size: ${size}px" data-mce-bogus="all"><div class="fill">` +
       `<div class="btn${drag ? '' : ' disable'}"><span class="loading"></span></div></div></div>` +
-      '<div class="finish" role="button" data-mce-bogus="all">完成</div>'
+      `<div class="finish" role="button" data-mce-bogus="all">${escapeHtml(translate('完成'))}</div>`
     this.bar = host.querySelector('.bar')!
     this.fill = host.querySelector('.fill')!
     this.setVal(val)

@@ -5,7 +5,7 @@ import { closest, lastRealChild, matches, TITLE_BLOCK, titleBlock } from '../sha
 import { fire, later, listen } from '../shared/events'
 import { cssLength, zoomOf } from '../shared/page-zoom'
 import { throttle } from '../shared/throttle'
-import { BUBBLE_HTML, createPanel } from './markup'
+import { bubbleHtml, createPanel } from './markup'
 
 export interface BubbleRequest {
   info?: string
@@ -40,7 +40,7 @@ export class Bubble {
 
   constructor(private readonly editor: Editor) {
     this.bubbleElm = createPanel(editor, 'plugin-bubble')
-    this.bubbleElm.innerHTML = BUBBLE_HTML
+    this.bubbleElm.innerHTML = bubbleHtml()
     this.button = this.bubbleElm.querySelector('.plugin-bubble__btn')!
     this.button.addEventListener('click', () => fire(editor, 'CancelDeviceAction', { param: this.param() }))
 

@@ -70,7 +70,7 @@ function buildBlock(editor: Editor, node: AstNode) {
   const orientation = node.attr('orientation')
   if (type) editor.getBody().setAttribute('data-qnotetype', type)
   if (orientation) editor.getBody().setAttribute('data-qnotehdw-orientation', orientation)
-  const block = parseBlock(editor, titleBlockHtml(editor, node.attr('guid') ?? '', Number(type) !== HANDWRITING_TYPE))
+  const block = parseBlock(editor, titleBlockHtml(node.attr('guid') ?? '', Number(type) !== HANDWRITING_TYPE))
   for (const child of node.children()) block.firstChild!.append(child)
   node.replace(block)
 }
@@ -132,7 +132,7 @@ function guardAgainstNewContent(editor: Editor) {
   editor.on('SetContent', () => {
     if (!isEmptied) return
     isEmptied = false
-    editor.getBody().innerHTML = skeletonHtml(editor, titleText)
+    editor.getBody().innerHTML = skeletonHtml(titleText)
     const paragraph = editor.getBody().lastElementChild!
     setCaret(editor, paragraph)
     later(editor, SKELETON_CARET_DELAY_MS, () => {
