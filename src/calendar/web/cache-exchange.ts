@@ -15,7 +15,7 @@ import type { CalendarRecord, EventRecord, RecordKind, StoredRecord } from '../c
 import { cloudCalendars, cloudCopy, confirmed, pullAll, pullData, takeUp } from './cloud-copy'
 import { factsForEvents, fromCloud, getSyncItem, isKind, linkEvent } from './cloud-records'
 import { allOf, changesOf, traceTaskPushData, type Changes, type Deletion } from './cloud-service'
-import { isOvertaken, push } from './late-updates'
+import { isOvertaken, markOvertaken, push } from './late-updates'
 import { allCached, confirmAddition, giveUpReplies, isUnconfirmed, recogniseAdditions } from './sent-additions'
 
 const PUSH_PAUSE_MS = 500
@@ -163,6 +163,8 @@ export function debouncePushDataToCloud() {
 async function pullChanges() {
   const changes = await newChanges()
   const known = new Set(unsent())
+  // The reply to a deletion may have been lost.
+  markOvertaken(changes.deleteList.map(({ guid }) => ({ guid })))
   const isRenamed = takeUp(changes)
   recogniseAdditions(changes.deleteList)
   // Calendars first: the events are linked to them.
@@ -190,16 +192,19 @@ function cachePulled(list: StoredRecord[], kind: RecordKind, present: CloudRecor
     if (kind === 'event') record.calendarId = findCalendar(record)?.id
     const at = places.get(String(pulled.guid)) ?? list.length
     // What the user has done since goes up again: a change, or the deletion.
-    if (isOvertaken(pulled)) (list[at] ?? record).synced ||= list[at] ? Pending.UPDATE : Pending.DELETE
-    if (!list[at]?.synced) list[at] = record
+    const cached = list[at]
+    if (isOvertaken(pulled) && cached) cached.synced ||= Pending.UPDATE
+    else if (isOvertaken(pulled)) record.synced = Pending.DELETE
+    if (!cached?.synced) list[at] = record
     places.set(String(pulled.guid), at)
   }
 }
 
 function findCalendar(event: EventRecord): CalendarRecord | undefined {
-  const { calendars } = cachedLists
+  const calendars = cachedLists.calendars.filter(({ synced }) => synced !== Pending.DELETE)
   // Until its new name is uploaded, the events in the cloud have the calendar's old one.
-  const found = linkEvent(event, calendars) ?? linkEvent(event, cloudCalendars())
+  const inCloud = linkEvent(event, calendars) ?? linkEvent(event, cloudCalendars())
+  const found = calendars.find(({ id }) => isSameId(id, inCloud?.id))
   // One that was deleted meanwhile is made anew at the next start.
   return found ?? calendars.find(({ accountName }) => accountName === Account.LOCAL)
 }

@@ -77,8 +77,9 @@ export function linkEvent(event: EventRecord, calendars: CalendarRecord[]): Cale
 
 /** The event was added on one device while another renamed its calendar. The new name has to go up. */
 function renamed(event: EventRecord, calendars: CalendarRecord[]) {
-  const id = formerNames.get(event.displayName)
-  const calendar = calendars.find((each) => isSameId(each.id, id))
+  // Events from the web build also have the calendar's cloud id.
+  const ids = [formerNames.get(event.displayName), event.calendarId]
+  const calendar = calendars.find((each) => ids.some((id) => isSameId(each.id, id)))
   if (calendar) event.synced = Pending.UPDATE
   return calendar
 }

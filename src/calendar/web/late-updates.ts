@@ -19,14 +19,17 @@ export async function push(changes: Changes) {
     unanswered.set(guid, [...(unanswered.get(guid) ?? []), versionOf(update)])
   }
   const reply = await cloudService.push(cloudCopy.cloudMaxVersion, changes)
-  if (reply?.cloudMaxVersion) for (const change of [...changes.updateList, ...changes.deleteList]) markOvertaken(change)
+  if (reply?.cloudMaxVersion) markOvertaken([...changes.updateList, ...changes.deleteList])
   return reply
 }
 
-function markOvertaken(change: Sent) {
-  for (const version of unanswered.get(String(change.guid)) ?? [])
-    if (version !== versionOf(change)) overtaken.add(version)
-  unanswered.delete(String(change.guid))
+/** The cloud has stored these changes. Whatever was sent of the same records before is out of date. */
+export function markOvertaken(stored: Sent[]) {
+  for (const change of stored) {
+    for (const version of unanswered.get(String(change.guid)) ?? [])
+      if (version !== versionOf(change)) overtaken.add(version)
+    unanswered.delete(String(change.guid))
+  }
 }
 
 export const isOvertaken = (pulled: Sent) => overtaken.has(versionOf(pulled))

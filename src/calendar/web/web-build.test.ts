@@ -301,12 +301,15 @@ test.each([
   ['changed', () => void cache.updateEvent({ ...shown()[0]!, title: 'Latest' }), ['Latest']],
   ['deleted', () => void cache.deleteEvent(shown()[0]!), []],
 ])('an update that the cloud stores only after the event was %s undoes nothing', async (_, change, titles) => {
-  await cache.createEvent(lunch())
+  cache.insertCalendars({ displayName: 'Old' })
+  const calendar = cache.calendars.at(-1)!
+  await cache.createEvent(lunch({ calendarId: calendar.id }))
   await settle()
   const storeLate = loseReply(true)
   await cache.updateEvent({ ...shown()[0]!, title: 'Earlier' })
   await settle()
   change()
+  cache.updateCalendars({ ...calendar, _id: calendar.id, displayName: 'New' })
   await vi.advanceTimersByTimeAsync(10_000)
   storeLate()
   expect(inCloud()).toMatchObject([{ title: 'Earlier' }])
