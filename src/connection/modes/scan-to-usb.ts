@@ -104,7 +104,7 @@ async function connectAsBefore(before: DeviceRecord) {
   // Not the store's `phoneReadytoConnect`: that is the device that was connected last, perhaps another one.
   mobileDevice.device = { ...deepCopy(before), currentScanIsSwitchByUsbFlag: true }
   ConnectionStore.phoneReadytoConnect(mobileDevice.device)
-  const { ip = '' } = before
+  const { ip = '', isPreConnect, pre } = before
   await WebsocketManager.getInstance().connect_device2({
     connectionId,
     token: settings.switchToScanToken,
@@ -114,6 +114,9 @@ async function connectAsBefore(before: DeviceRecord) {
     deviceName: mobileDevice.device.mobileDeviceName ?? '',
     quorAccount: mobileDevice.device.quorAccount ?? '',
     mobileDevice,
+    // It leaves again with the account that it was connected by.
+    isPreConnect,
+    modeDeviceData: pre,
     switchUsbToScan: true,
     isSilenceConnect: true,
   })

@@ -91,7 +91,12 @@ function logoutDisconnect() {
   const coming = ConnectionStore.get_phoneReadytoConnect()
   if (coming?.isPreConnect && isAttemptRunning()) cancelAttempt(coming, closeConnectingPage)
   for (const mobileDevice of MobileDeviceManager.getAllDevices()) {
-    if (mobileDevice.device.isPreConnect) logoutDisconnectNotify.addConnectedDevice(mobileDevice)
+    const { device } = mobileDevice
+    if (device.isPreConnect) logoutDisconnectNotify.addConnectedDevice(mobileDevice)
+    // One that has moved to its cable stays there, but doesn't return to the network.
+    if (device.scanDeviceInfo?.isPreConnect) {
+      Object.assign(device, { scanDeviceInfo: undefined, currentUsbIsSwitchByScanFlag: false })
+    }
   }
   logoutDisconnectNotify.executeDisconnect()
 }

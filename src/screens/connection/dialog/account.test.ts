@@ -8,9 +8,10 @@ import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { returnToNetwork } from '@/connection/modes/scan-to-usb'
 import { startGround, type Ground } from '@/connection/testing/ground'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
-import { DeviceType } from '@/protocol/common/vocabulary'
+import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { ACCOUNT_TIMES, useAccountChanges } from './account-changes'
 import { useAccountDevices } from './account-devices'
@@ -103,6 +104,23 @@ test('a logout takes two phones of the account away, and stops one that is on it
   signOut()
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(MobileDeviceManager.getAllDevices()).toEqual([])
+})
+
+test('a phone that went to its cable and back leaves with the account, and one at its cable stays there', async () => {
+  signIn()
+  await vi.waitFor(() => expect(shown()?.isPreConnect).toBe(true))
+  const first = MobileDeviceManager.getConnectMobileDevice()!
+  first.closeConnection(true)
+  expect(await returnToNetwork(first.device)).toBe(true)
+  signOut()
+  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toEqual([]))
+
+  AutoConnectManager.getInstance().setStartAutoConnectOnBoot(false, DeviceType.PHONE)
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: FOUND })
+  const { device } = MobileDeviceManager.getConnectMobileDevice()!
+  Object.assign(device, { connectFlag: CONNECT_MODE.USB, scanDeviceInfo: first.device })
+  signOut()
+  expect([MobileDeviceManager.getAllDevices().length, device.scanDeviceInfo]).toEqual([1, undefined])
 })
 
 test('a connected phone is told of the account, and marked as one that uses it until a logout', async () => {
