@@ -15,9 +15,8 @@ export default function qnotetable(editor: Editor) {
   addBlockRules(editor, 'qnote-table', { parse: (stored) => parseTable(editor, stored), serialize: serializeTable })
   editor.addCommand('InsertQnoteTable', () => insertTable(editor))
   editor.ui.registry.addButton('qnote-table', { text: '表格', onAction: () => editor.execCommand('InsertQnoteTable') })
-  editor.on('BeforeAddUndo', ({ level }) => {
-    level.content = withoutTableState(level.content)
-  })
+  // Before others compare the levels.
+  editor.on('BeforeAddUndo', ({ level }) => void (level.content = withoutTableState(level.content)), true)
 
   const controller = new TableController(editor)
   const dragSwap = new TableDragSwap(editor, controller)

@@ -151,6 +151,15 @@ test('a format that is chosen behind a block holds for what is pasted there', as
   expect(await content()).toBe(`<p>a</p>${UNKNOWN}<p><strong>b</strong></p>`)
 })
 
+test('what was typed behind a block goes with one undo', async () => {
+  await load(`<p>a^</p>${UNKNOWN}`)
+  await press('Control+End')
+  await type('bcd')
+  expect(await content()).toBe(`<p>a</p>${UNKNOWN}<p>bcd</p>`)
+  await press('Control+z')
+  expect(await content()).toBe(`<p>a</p>${UNKNOWN}`)
+})
+
 test('Delete behind a block goes on to what follows', async () => {
   await load(`<p>a^</p>${UNKNOWN}${UNKNOWN}<p>b</p>`)
   await press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Delete', 'Delete')

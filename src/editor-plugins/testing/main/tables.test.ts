@@ -126,6 +126,15 @@ test.each([
   expect(await cells()).toBe('a,b/c,d')
 })
 
+test('a new layout beside a table is one undo step with all of its animation', async () => {
+  await load(`${table('a')}<p>b^</p>`)
+  await run('InsertLayout', 'border')
+  await frame.waitForSelector('.plugin-layout:not(.prehidden, .scale)')
+  // The step is added in the midst of the animation.
+  await expect.poll(() => page.evaluate(() => editor.undoManager.data.length)).toBe(2)
+  expect(await page.evaluate(() => editor.undoManager.add())).toBeNull()
+})
+
 test('cells are selected by dragging, cut, and pasted so that the table grows', async () => {
   await load(table('a,b,c/d,e,f'))
   await drag(cell(1, 1), cell(0, 0))
