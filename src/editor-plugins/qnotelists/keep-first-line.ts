@@ -15,8 +15,8 @@ export function keepFirstLine(editor: Editor) {
     const { startContainer, startOffset, endContainer, endOffset } = editor.selection.getRng()
     const [first, last] = [closest(startContainer, LINE), closest(endContainer, LINE)]
     if (!isDeletion(command) || !first || !last || first.contains(last)) return
-    // A decoration stays by itself, for what is typed next.
-    if (first.querySelector('[data-qnote-tag]')) return
+    // A decoration stays by itself, for what is typed next. An empty last line stays when the selection only leads up to it.
+    if (first.querySelector('[data-qnote-tag]') || (endContainer === last && !endOffset)) return
     const before = rangeBetween({ node: first, offset: 0 }, { node: startContainer, offset: startOffset })
     const behind = rangeBetween({ node: endContainer, offset: endOffset }, endOf(last))
     if ((before.toString() + behind.toString()).replaceAll(FILLER, '')) return

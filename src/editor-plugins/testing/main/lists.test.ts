@@ -111,6 +111,7 @@ test.each([
   ['Enter', ol('a^b'), ol('a', '!b')],
   ['Delete', `<p>[a</p>${todos(todo('b', true), todo('c]'))}`, '<p>!</p>'],
   ['Delete', todos(todo('[a'), todo('b]', true)), todos(todo('!'))],
+  ['Delete', `<p>[a</p>${todos(todo(']'), todo('b'))}`, todos(todo('!'), todo('b'))],
   ['x', `<p>a[b</p>${todos(todo('c]d', true))}`, '<p>ax!d</p>'],
   ['x', `<p><strong>[a</strong></p>${ul('b]c')}`, '<p><strong>x!</strong>c</p>'],
 ])('%s in %s', async (key, before, after) => {
