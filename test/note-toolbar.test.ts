@@ -137,7 +137,7 @@ test('waiting for the phone ends with the bubble’s button, and with the connec
   expect(await world.page.evaluate('noteGlobalData.isCallingApp')).toBe(false)
 })
 
-test('on a small screen, too, an Arabic menu opens to the left of the pointer', async () => {
+test('Arabic menus open to the left, on a small screen too, and by the left arrow', async () => {
   const { page } = world
   await page.evaluate(`location.hash = '/note'`)
   await page.waitForSelector('.note-editor', { hidden: true })
@@ -148,4 +148,15 @@ test('on a small screen, too, an Arabic menu opens to the left of the pointer', 
   await page.mouse.click(500, 300, { button: 'right' })
   const menu = await page.waitForSelector('.tox-menu', { visible: true })
   expect(await menu!.evaluate((box) => box.getBoundingClientRect().right)).toBeCloseTo(500, -1)
+
+  await page.keyboard.press('Escape')
+  await page.evaluate(`document.documentElement.style.zoom = ''`)
+  await frame.click('p')
+  await page.keyboard.type('text')
+  await page.evaluate(`$editor.execCommand('SelectAll')`)
+  await frame.click('p', { button: 'right', offset: { x: 9, y: 9 } })
+  await page.waitForSelector('.tox-menu', { visible: true })
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('ArrowLeft')
+  await expect.poll(() => page.$$('.tox-menu')).toHaveLength(2)
 })
