@@ -26,7 +26,7 @@ afterAll(async () => {
 })
 
 async function site(): Promise<Frame> {
-  await world.page.waitForSelector('.login-main:not(.login-dialog__waiting)')
+  await world.page.waitForSelector('.login-main:not(.login-main--waiting)')
   const frame = await world.page.waitForFrame((each) => each.url().includes('#/login'))
   await frame.waitForFunction(`document.getElementById('kelvarosSuite_device_info')?.value`)
   return frame
@@ -77,7 +77,9 @@ test('a site that is unreachable or sends no page is told, and can be tried agai
   for (const tries of [1, 2]) {
     await until(() => world.cloud.requests.filter(({ path }) => path === '/').length === tries, 'the request')
     await shows(world.page, '.site--failed button', ['Refresh'])
+    const waits = world.page.waitForSelector('.login-main--waiting')
     await world.click('Refresh', '.login-dialog')
+    await waits
   }
   await site()
 })

@@ -81,7 +81,7 @@ async function startForTheFirstTime() {
 
 async function signIn() {
   await press('.center__sign-in')
-  await page.waitForSelector('.login-main:not(.login-dialog__waiting)')
+  await page.waitForSelector('.login-main:not(.login-main--waiting)')
   const site = await page.waitForFrame((frame) => frame.url().includes('#/login'))
   await site.waitForFunction(`document.getElementById('kelvarosSuite_device_info')?.value`)
   await site.evaluate(`form.password.value = '${PASSWORD}'; form.requestSubmit()`)

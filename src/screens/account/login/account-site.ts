@@ -23,8 +23,8 @@ import { bareAddress, isRedirectPage } from './page-script/addresses'
 import pageScript from './page-script/start?worker&url'
 import { storeLogin } from './store-login'
 
-/** The page is shown once its new style has taken effect. */
-const RESTYLE_MS = 200
+/** The page is shown once its new style is drawn, and its own scripts have had their turn. */
+const SHOW_AFTER_MS = 200
 /** A redirect page that hasn't handed in a login by then has none. */
 const REDIRECT_MS = 3000
 const REFOCUS_MS = 100
@@ -37,13 +37,15 @@ export const getPreloadPath = () => pageScript
 interface SiteOptions {
   props: { usemodule: LoginHost; loginBrandType: LoginBrand }
   container: Readonly<Ref<HTMLElement | null>>
+  /** The site's page isn't to be seen until `onShown`. */
+  onWait(): void
   onShown(): void
   onRoute(isLoginRoute: boolean): void
   onSkip(): void
   onLogin(): void
 }
 
-export function useAccountSite({ props, container, onShown, onRoute, onSkip, onLogin }: SiteOptions) {
+export function useAccountSite({ props, container, onWait, onShown, onRoute, onSkip, onLogin }: SiteOptions) {
   const store = useCommonStore()
   const data = loginPageData()
   const isShowBack = ref(false)
@@ -53,7 +55,7 @@ export function useAccountSite({ props, container, onShown, onRoute, onSkip, onL
   let view: EmbeddedView | undefined
 
   const later = (action: () => void, ms: number) => useTimeoutFn(action, ms, { immediate: false })
-  const showing = later(onShown, RESTYLE_MS)
+  const showing = later(onShown, SHOW_AFTER_MS)
   const refocusing = later(() => frame()?.focus(), REFOCUS_MS)
   const redirectLimit = later(() => isLogin() || (failure.value = 'login'), REDIRECT_MS)
 
@@ -62,6 +64,7 @@ export function useAccountSite({ props, container, onShown, onRoute, onSkip, onL
     'Login-DomReady': (page: { url: string }) => invoke('Login-DomReady', page),
     'browser-skip': (url: string) => isWebSite(url) && openLink(url),
     'login-skip': onSkip,
+    redrawn: () => showing.start(),
     'webview-pixel-ratio'(ratio: number) {
       const zoom = (devicePixelRatio * (container.value?.currentCSSZoom ?? 1)) / ratio
       view?.command({ type: 'style', css: `body { zoom: ${zoom} }` })
@@ -95,9 +98,8 @@ export function useAccountSite({ props, container, onShown, onRoute, onSkip, onL
     commonLog('login load ready')
     redirectLimit.stop()
     const module = props.usemodule
-    if (module !== 'login_window')
-      view?.command({ type: 'message', channel: 'redraw-style', arg: { module, isEx: true } })
-    showing.start()
+    if (module === 'login_window') showing.start()
+    else view?.command({ type: 'message', channel: 'redraw-style', arg: { module, isEx: true } })
   }
 
   function checkPage({ url, isEmpty }: { url: string; isEmpty: boolean }) {
@@ -131,7 +133,9 @@ export function useAccountSite({ props, container, onShown, onRoute, onSkip, onL
       return onShown()
     }
     if (!container.value) return
+    onWait()
     view?.close()
+    showing.stop()
     redirectLimit.stop()
     failure.value = undefined
     isShowBack.value = false

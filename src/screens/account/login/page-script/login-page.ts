@@ -31,7 +31,10 @@ export function watchLoginPage(host: Host) {
     giveIdentity(host).catch(console.warn)
     addEventListener('popstate', () => host.send('webview-onpopstate'))
     host.send('webview-pixel-ratio', devicePixelRatio)
-    host.on<Redraw>('redraw-style', (redraw) => addStyle(dialogStyle(redraw)))
+    host.on<Redraw>('redraw-style', (redraw) => {
+      addStyle(dialogStyle(redraw))
+      requestAnimationFrame(() => host.send('redrawn'))
+    })
     addStyle('.login-center { font-size: 0 !important }')
     addEventListener(
       'click',
