@@ -108,8 +108,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
       if (this.loading) return
       // Replace the browser's crash page with a blank one, from which a dialog can be opened.
       this.recovery = session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
-      // Its address would be the window's title.
-      this.run(`document.title = 'Tolvane'`)
+      // Its address would be the window's title, and its white would outshine the question about the crash.
+      this.run(`document.title = 'Tolvane'; document.documentElement.style.background = '#1d2127'`)
       this.emit('gone', 'crashed')
     })
     const steps = [
