@@ -168,7 +168,7 @@ describe('Google', () => {
     ).toBe(1)
   })
 
-  test('changes outlast a failing server and a sync, and go with the next push', async () => {
+  test('changes outlast a failing server, and go after the next sync', async () => {
     web.cloud.tell(GOOGLE_EVENTS, cloudAnswers.broken)
     web.cloud.tell(`${GOOGLE_EVENTS}/lunch`, cloudAnswers.broken)
     await Promise.all([
@@ -176,9 +176,8 @@ describe('Google', () => {
       web.run(`calendarCache.deleteEvent(caldavData.events.find((e) => e.title === 'Dinner'))`),
     ])
     await isTold(web.page, 'google服务器内部错误')
-    await sync('google')
     expect((await pending()).toSorted()).toEqual([1, 3])
-    await push()
+    await sync('google')
     await expect.poll(pending).toEqual([])
     expect([atGoogle('Later').length, atGoogle('Dinner').length]).toEqual([1, 0])
   })
@@ -194,7 +193,6 @@ describe('Google', () => {
     await create(title)
     await web.page.waitForFunction('isLost')
     await web.run(meanwhile)
-    expect(await pending()).toEqual([1])
     await push()
     await expect.poll(pending).toEqual([])
     await sync('google')
@@ -239,9 +237,8 @@ describe('Google', () => {
       `caldavData.deleteChildEvent(caldavData.events.find((e) => e.title === 'Team'), Date.parse('2027-02-01T02:00Z'))`,
     )
     await expect.poll(() => web.cloud.requests.filter(({ method }) => method === 'POST')).toHaveLength(2)
-    await sync('google')
     expect(await pending()).toEqual([2])
-    await push()
+    await sync('google')
     await expect.poll(pending).toEqual([])
     expect(web.cloud.google.events.get(`weekly_${Date.parse('2027-02-01T02:00Z')}`)?.status).toBe('cancelled')
   })

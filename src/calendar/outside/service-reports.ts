@@ -7,6 +7,7 @@ import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 import type { SyncReport } from './bus-events'
 import { caldavData } from './caldav-data'
 import { withoutCredentials } from './common/records'
+import { caldavDB } from './store/caldav-db'
 import { syncList } from './sync-list'
 
 const LOG_TAG = '[Calendar] hybridBridge'
@@ -32,5 +33,6 @@ function syncEnded(exdata: string) {
   commonLog(`${LOG_TAG} ${JSON.stringify({ ...report, account: withoutCredentials(report.account ?? {}) })}`)
   const client = syncList.get(report.account?._id)
   if (client) client.account.lastSyncTime = Date.now()
+  if (report.result === 1) caldavDB.pushPending()
   eventBus.emit('CALDAV_EVENT_SYNC_FINISH', report)
 }

@@ -18,6 +18,7 @@ async function open() {
     tables: caldavDB,
     handleMany: (changes) => webTables!.handleMany(changes),
     setCaldavData: () => caldavData.setCaldavData(),
+    pushPending: () => caldavDB.pushPending(),
   })
   await caldavData.setCaldavData()
 }

@@ -22,6 +22,8 @@ export interface ClientHost {
   handleMany(changes: SyncChanges): Promise<unknown>
   /** Reads the store into memory again. */
   setCaldavData(): Promise<void>
+  /** Sends the changes that haven't reached their provider yet. */
+  pushPending(): void
 }
 
 /** Called, and awaited, once the provider has taken a change. */
@@ -112,6 +114,7 @@ export abstract class OutsideCalendarClient {
     if (!isWeb) return this.askSyncService(message)
     try {
       await this.inTurn(() => this.syncInPage())
+      this.host.pushPending()
     } catch (error) {
       logFailure(`The sync of a ${this.account.source} account`)(error)
       throw error

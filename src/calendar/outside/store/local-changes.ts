@@ -1,6 +1,6 @@
 /**
  * The user's changes of outside calendars and events: each is stored with a mark, sent to the provider, and loses the
- * mark once the provider has taken it. What stays marked goes again with the next change.
+ * mark once the provider has taken it. What stays marked goes again with the next change, or after the next sync.
  */
 import { isWeb } from '@/base/common/build'
 import { debounceFun } from '@/base/rate-limits'
@@ -93,6 +93,11 @@ export function localChanges(tables: OutsideTables) {
     deleteEventTrue,
     pushEventData,
     pushCalendarData,
+
+    pushPending() {
+      void pushEventData()
+      void pushCalendarData()
+    },
 
     updateCalendar: ({ accountURL, color, visible }: CalendarChange) =>
       change(
