@@ -31,6 +31,7 @@ export class BLEmode {
 
   /** The service reports the devices that it finds through the local server. */
   async start_ble_scan() {
+    this.close_ble_scan_timer()
     ConnectionStore.setbleScanState(SCAN_STATE.SCANING)
     ConnectionStore.setBleDevicesList([])
     let answer: ServiceAnswer<AdapterReply> | undefined
@@ -52,7 +53,6 @@ export class BLEmode {
       if (!answer) return
       if (answer.error === SCAN_TIMED_OUT) return ConnectionStore.setbleScanState(SCAN_STATE.TIMEOUT)
       ConnectionStore.setbleScanState(SCAN_STATE.LIST_DEVICES)
-      this.close_ble_scan_timer()
       setSearching(true)
     } catch (error) {
       log('start_ble_scan', errorText(error))

@@ -102,7 +102,8 @@ test.each<[keyof typeof SCAN_STATE, object, ServiceAnswer | undefined]>([
   Object.assign(ground.service.adapters, adapters)
   if (answer) ground.service.tell('startScanBrolane', answer)
   await ble.start_ble_scan()
-  expect(useCommonStore().bleScanState).toBe(SCAN_STATE[state])
+  const { bleScanState, isBleSearching } = useCommonStore()
+  expect([bleScanState, isBleSearching]).toEqual([SCAN_STATE[state], state === 'LIST_DEVICES'])
 })
 
 test('lists the phones of both scans, also in a wired network', async () => {

@@ -27,6 +27,7 @@ export class LocalNetWorkMode {
   /** The service reports the devices that it finds through the local server. */
   async startLocalNetworkScan() {
     log('startLocalNetworkScan', 'start')
+    this.close_scan_timer()
     ConnectionStore.setLocalNetworkDevicesList([])
     try {
       const answer = await askConnectService<AdapterReply>('queryAdapter')
@@ -39,7 +40,6 @@ export class LocalNetWorkMode {
       }
       const started = await askConnectService('startSSDPScan')
       if (!started || started.error) return
-      this.close_scan_timer()
       setSearching(true)
     } catch (error) {
       log('startLocalNetworkScan', `StartScan error,maybe http server has been down: ${errorText(error)}`)
