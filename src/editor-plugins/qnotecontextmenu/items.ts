@@ -4,6 +4,7 @@ import { refitVideo } from '../qnotevideo/video-size'
 import { mayHaveClipboardItems, runClipboardAction } from '../shared/clipboard-actions'
 import { findInNote, getAttr, matches, previousElementSibling } from '../shared/dom'
 import { fire, type NoArguments } from '../shared/events'
+import { leaveNextSymbol } from '../shared/list-symbols'
 import { changeQuietly } from '../shared/quiet-change'
 import { fileManager } from '../shared/resources'
 import { sortAllSymbols } from '../shared/symbol-sort'
@@ -71,6 +72,7 @@ function setPictureMode(editor: Editor, pictureMode: 0 | 1) {
 }
 
 function deleteSelection(editor: Editor) {
+  leaveNextSymbol(editor)
   const rng = editor.selection.getRng()
   if (!matches(editor.selection.getNode(), '[data-mce-selected][contenteditable="false"]')) {
     if (fire(editor, 'QnoteContextChange', { action: 'Delete' }).prevent) return editor.focus()

@@ -1,6 +1,7 @@
 /** Cut, copy and paste as the menus offer them. */
 import type { Editor } from 'hugerte'
 import { fire, later, showMessage } from './events'
+import { leaveNextSymbol } from './list-symbols'
 import { sortSymbolsAtSelection } from './symbol-sort'
 import { holdUndoLevel } from './undo-holds'
 
@@ -27,6 +28,7 @@ export function copySelection(editor: Editor, successText = '复制成功') {
 }
 
 export function cutSelection(editor: Editor) {
+  leaveNextSymbol(editor)
   copySelection(editor, '剪切成功')
   // At a caret the command would delete the character before it.
   if (!editor.selection.isCollapsed()) editor.execCommand('Delete')

@@ -1,22 +1,13 @@
 /** A symbol is passed and deleted as one unit, and Enter begins the next line of its list with another. */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretAfter, setCaretBefore } from '../shared/caret'
-import {
-  closest,
-  FILLER,
-  findAll,
-  isText,
-  matches,
-  nextElementSibling,
-  previousElementSibling,
-  SYMBOL,
-} from '../shared/dom'
+import { closest, FILLER, isText, matches, nextElementSibling, previousElementSibling, SYMBOL } from '../shared/dom'
 import { later, sendTask } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
 import { checkBlockWeightLimit } from '../shared/limits'
+import { leaveNextSymbol, listSymbolOf } from '../shared/list-symbols'
 import { after, before, endOf, rangeBetween } from '../shared/points'
 import { sortAllSymbols } from '../shared/symbol-sort'
-import { countWords } from '../shared/words'
 import { symbolHtml } from './markup'
 
 export function handleSymbolKeys(editor: Editor) {
@@ -25,6 +16,7 @@ export function handleSymbolKeys(editor: Editor) {
 
   editor.on('keydown', (event) => {
     if (event.isDefaultPrevented() || event.isComposing) return
+    if (isDeleteKey(event)) leaveNextSymbol(editor)
     const { startContainer, collapsed } = editor.selection.getRng()
     const symbolAround = closest(startContainer, SYMBOL)
     let isHandled = false
@@ -101,14 +93,6 @@ function deleteSymbol(editor: Editor, isForward: boolean): boolean {
     if (!line.textContent) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
   })
   return true
-}
-
-/** The symbol that the paragraph begins with, when it holds more than that. */
-function listSymbolOf(paragraph: HTMLElement | null): HTMLElement | undefined {
-  const first = [...(paragraph?.childNodes ?? [])].find((node) => !isText(node) || node.data.replaceAll(FILLER, ''))
-  if (!paragraph || !matches(first, SYMBOL)) return undefined
-  const hasContent = countWords(paragraph.textContent) || findAll(paragraph, '[data-qnote-tag]').length > 1
-  return hasContent ? (first as HTMLElement) : undefined
 }
 
 function continueList(editor: Editor, { dataset }: HTMLElement, line: Element) {

@@ -53,6 +53,12 @@ describe('symbols', () => {
     expect(await content()).not.toMatch(/size="[^2]"|vcolor="[^g]/)
   })
 
+  test.each(['Delete', 'Control+x'])('%s of a whole line leaves the symbol of the next one', async (key) => {
+    await load(`<p>${symbol('dot')}one^</p><p>${symbol('dot')}two</p>`)
+    await press('Home', 'Shift+ArrowDown', key)
+    expect(await shortContent()).toBe('<p>§two</p>')
+  })
+
   test('the popover styles one, then all, and new ones follow', async () => {
     await load(`<p>${symbol('dot')}a</p><p>${symbol('arrow')}b</p>`)
     await clickOn('.plugin-symbol')
