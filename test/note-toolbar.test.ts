@@ -68,7 +68,12 @@ test('the alignment menu marks that of the line, also when none was chosen', asy
 
 test('skin and reminder are stored with the note', async () => {
   await choose('Background', 'Sky')
-  await choose('Reminder', 'OK')
+  await world.page.locator('[role=toolbar] [aria-label="Reminder"]').click()
+  await world.page.locator('.reminder input').click()
+  await world.page.locator('.picker-popup').wait()
+  await world.page.keyboard.press('Escape')
+  await world.page.waitForSelector('.picker-popup', { hidden: true })
+  await world.click('OK', '.el-popover')
   await expect.poll(() => storedNote().alarmTime).toBeGreaterThan(Date.now())
   expect(storedNote().bgColor).toBe(15)
   await choose('Reminder', 'Delete reminder')
@@ -103,7 +108,7 @@ test('a missing picture shows once its file is back, can be viewed large, and is
 
   const retry = frame.locator('.canrecover .plugin-image-retry')
   await retry.click()
-  await shows(page, '.el-message--warning', ['恢复失败，请稍后再试'])
+  await shows(page, '.el-message--warning', ['That failed. Please try again'])
   renameSync(`${files}-away`, files)
   await retry.click()
   await frame.waitForFunction(`document.querySelector('.plugin-image:not(.load-error, .prehide) img')?.naturalWidth`)

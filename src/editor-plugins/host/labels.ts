@@ -99,15 +99,39 @@ const TEXT_KEYS: Partial<Record<string, TextKey>> = {
   完成: 'home.note-edit-done',
   在此输入标题: 'home.note-enter-title',
   在此输入副标题: 'home.note-enter-subtitle',
-  [ITEM_HINT]: 'home.note-enter-item',
-  [PARAGRAPH_HINT]: 'home.note-enter-paragraph',
+  [ITEM_HINT]: 'home.note-enter-text',
+  [PARAGRAPH_HINT]: 'home.note-enter-text',
   [BOX_HINT]: 'home.note-enter-text',
   '#这是一个图文模板': 'home.note-enter-caption',
   操作过程请勿离开此页面: 'home.note-stay-here',
+  已达输入上限: 'config.word-count-limit',
+  已达最大行数: 'config.word-count-limit',
+  剪切成功: 'home.note-cut-done',
+  复制失败: 'home.note-failed',
+  '复制失败，请重试': 'home.note-failed',
+  保存失败: 'home.note-failed',
+  '恢复失败，请稍后再试': 'home.note-failed',
+  不支持此文件类型: 'home.note-file-type',
+  未检测到可打开该文件的软件: 'home.software-not-found',
+  未检测到Office软件: 'home.software-not-found',
+  该设备未连接: 'config.no-device-connected',
+  图片添加失败: 'home.note-insert-failed',
+  视频添加失败: 'home.note-insert-failed',
+  音频添加失败: 'home.note-insert-failed',
+  文档添加失败: 'home.note-insert-failed',
+  录音添加失败: 'home.note-insert-failed',
+  未获取到涂鸦信息: 'home.note-insert-failed',
+  下载出错了: 'home.note-insert-failed',
+  无可用麦克风: 'home.note-no-microphone',
+  麦克风权限未开启: 'home.note-microphone-refused',
+  请确认麦克风访问权限是否开启: 'home.note-microphone-refused',
+  录音已保存: 'home.note-recording-saved',
+  '录音未完成，无法删除': 'home.note-recording-unfinished',
+  '录音未完成，无法操作': 'home.note-recording-unfinished',
 }
 
 export function translateLabel(label: string): string {
-  const key = TEXT_KEYS[label]
+  const key = locale.value === 'zh_CN' ? undefined : TEXT_KEYS[label]
   return key ? t(key) : label
 }
 
