@@ -23,6 +23,8 @@ const ALL_SWITCHES_ON = { albumSyncOn: 1, vireZuzaOn: 1, infoSyncOn: 1, calendar
 /** The `type` of a local-data check that comes before a logout. */
 const BEFORE_LOGOUT = 2
 const REPORTED_CANCEL = 3
+/** A logout that takes longer than this shows that it is under way. */
+const SLOW_MS = 500
 
 export type Logout = ReturnType<typeof useLogout>
 
@@ -41,7 +43,10 @@ export function useLogout({ dialogName, loadText, initModal, showOnly, showDelay
     const loggingOut = logOut()
     initModal()
     eventBus.emit(EVENT_BUS_ENUM.CLOSE_ACCOUNT_DIALOG)
+    const slow = setTimeout(() => showDelayLoading(LoadText.LOAD_DATA_TEXT), SLOW_MS)
     const isDone = await loggingOut
+    clearTimeout(slow)
+    if (loadText.value === LoadText.LOAD_DATA_TEXT) hideLoading()
     isLoggingOut = false
     forgetLogOut()
     if (isDone && !isWeb) eventBus.emit(EVENT_BUS_ENUM.CLEAR_CACHE)
