@@ -353,7 +353,7 @@ test('an account that is deleted in another tab stays deleted', async () => {
   await other.waitForFunction('globalThis.clientOf')
   await other.evaluate(`caldavDB.deleteAccount(clientOf('exchange').account)`)
   await other.close()
-  await sync('exchange')
+  expect(await sync('exchange')).toContain('deleted')
   expect(await web.run('return (await caldavDB.getAccountList()).map(({ source }) => source)')).not.toContain(
     'exchange',
   )

@@ -87,6 +87,7 @@ export abstract class OutsideCalendarClient {
   /** Goes on with the credentials of a new login. */
   renew(account: OutsideAccount) {
     Object.assign(this.account, account)
+    this.isEnded = false
     this.init()
   }
 
@@ -163,7 +164,7 @@ export abstract class OutsideCalendarClient {
   }
 
   private async syncInPage() {
-    if (await this.hasEnded()) return
+    if (await this.hasEnded()) throw new Error('The account has been deleted')
     const changes = await this.compareNewAndOld()
     if (await this.hasEnded()) return
     await this.host.handleMany(changes)
