@@ -15,7 +15,7 @@ test('a still screen goes on, and a phone that has vanished ends the session', a
   expect([listener.onSize.mock.calls, listener.onEnd.mock.calls]).toEqual([[[1080, 2400]], []])
 
   phone.behaviour.silent = true
-  await vi.waitFor(() => expect(listener.onEnd.mock.calls).toEqual([[true]]), { timeout: 10_000 })
+  await vi.waitFor(() => expect(listener.onEnd.mock.calls).toEqual([['home.mirror-ended']]), { timeout: 10_000 })
   session.close()
   await phone.close()
 })

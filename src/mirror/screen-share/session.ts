@@ -1,6 +1,7 @@
 /** One session with the phone's mirror service: the socket that brings the video, and the one that takes the input. */
 import { getJsonParse } from '@/base/common/json'
 import { PORTS } from '@/base/common/ports'
+import type { TextKey } from '@/base/texts'
 import { Player } from './player'
 
 const SCREEN_START =
@@ -18,8 +19,8 @@ export interface SessionListener {
   /** The video's size in phone pixels, at the start and whenever it changes. */
   onSize(width: number, height: number): void
   onUploadCancelled(): void
-  /** The phone has ended the session, has vanished, or couldn't be reached. */
-  onEnd(wasReached: boolean): void
+  /** The phone has ended the session; or it couldn't be reached or has vanished, which the text says. */
+  onEnd(failure?: TextKey): void
 }
 
 export interface Session {
@@ -48,7 +49,7 @@ export function openSession(address: string, video: HTMLVideoElement, listener: 
     if (typeof data !== 'string') player.feed(new Uint8Array(data))
     else if (data.includes('DEVICE_INFO')) takeSize(data)
   }
-  screen.onclose = () => listener.onEnd(wasReached)
+  screen.onclose = ({ wasClean }) => end(wasClean)
   control.onmessage = ({ data }) => String(data).includes(UPLOAD_CANCELLED) && listener.onUploadCancelled()
 
   awaitSign()
@@ -65,7 +66,12 @@ export function openSession(address: string, video: HTMLVideoElement, listener: 
     // The phone has sent something meanwhile, or the session is closed.
     if (asked !== silence) return
     if (isThere) awaitSign()
-    else listener.onEnd(wasReached)
+    else end(false)
+  }
+
+  function end(isByPhone: boolean) {
+    if (!wasReached) listener.onEnd('home.mirror-start-failed')
+    else listener.onEnd(isByPhone ? undefined : 'home.mirror-ended')
   }
 
   function takeSize(text: string) {
