@@ -6,12 +6,10 @@ import { $message } from '@/ui-kit/feedback/message'
 
 export function handleHttpFiveCodeErr(error: unknown) {
   commonLog(`feedback error:${failureText(error)}`, 'error')
-  const message = messageFor(typeof error === 'string' ? error : '')
-  if (message) $message.error(t(message))
+  $message.error(t(messageFor(typeof error === 'string' ? error : '')))
 }
 
-function messageFor(failure: string): TextKey | undefined {
+function messageFor(failure: string): TextKey {
   if (failure.includes('timeout')) return 'config.network-timeout'
-  if (/code 50[1-4]/.test(failure)) return 'config.server-exception'
-  return failure.includes('code 500') ? undefined : 'config.commit-failed'
+  return /code 50[0-4]/.test(failure) ? 'config.server-exception' : 'config.commit-failed'
 }

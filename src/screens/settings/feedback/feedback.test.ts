@@ -19,15 +19,15 @@ function filledForm() {
 }
 
 test.each([
-  ['timeout of 10000ms exceeded', ['Connection timeout. Try again later']],
-  ['Request failed with status code 503', ['Server error']],
-  ['Request failed with status code 500', []],
-  [{ code: 10_000, msg: 'timeout' }, ['Failed to submit. Try again later']],
+  ['timeout of 10000ms exceeded', 'Connection timeout. Try again later'],
+  ['Request failed with status code 503', 'Server error'],
+  ['Request failed with status code 500', 'Server error'],
+  [{ code: 10_000, msg: 'timeout' }, 'Failed to submit. Try again later'],
 ])('after %j the form stays filled and can be sent again', async (failure, told) => {
   submit.mockRejectedValue(failure)
   const form = filledForm()
   await form.submit()
-  expect(vi.mocked($message.error).mock.calls.flat()).toEqual(told)
+  expect(vi.mocked($message.error).mock.calls).toEqual([[told]])
   expect([form.formData.description, form.canSubmit.value, form.dialogs.code]).toEqual(['It stops', true, false])
 })
 
