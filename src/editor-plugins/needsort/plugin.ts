@@ -8,4 +8,6 @@ export default function needsort(editor: Editor) {
   editor.on('keyup', (event) => {
     if (isDeleteKey(event)) sortSymbolsAtSelection(editor)
   })
+  // A cut, and what is typed over several lines.
+  editor.on('ExecCommand', ({ command }) => void (/^delete$/i.test(command) && sortAllSymbols(editor)), true)
 }

@@ -54,9 +54,10 @@ describe('symbols', () => {
   })
 
   test.each(['Delete', 'Control+x'])('%s of a whole line leaves the symbol of the next one', async (key) => {
-    await load(`<p>${symbol('dot')}one^</p><p>${symbol('dot')}two</p>`)
+    await load(`<p>${symbol('frame')}one^</p><p>${symbol('frame')}two</p>`)
     await press('Home', 'Shift+ArrowDown', key)
     expect(await shortContent()).toBe('<p>§two</p>')
+    expect(await labels()).toBe('01')
   })
 
   test('the popover styles one, then all, and new ones follow', async () => {
