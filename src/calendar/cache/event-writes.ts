@@ -5,7 +5,8 @@
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
 import { durationFormat, endOf } from '../common/dates'
-import { EventStatus, hasCloudId, isSameId, succeeded, type EventRecord, type OperationResult } from '../common/records'
+import { EventStatus, hasCloudId, isSameId, seriesIdOf, succeeded } from '../common/records'
+import type { EventRecord, OperationResult } from '../common/records'
 import { cachedLists, outsideCalendars } from './cached-lists'
 import { syncDb } from './deferred-writes'
 import { add, canAdd, isOffline, OFFLINE, remove, replace } from './list-steps'
@@ -16,12 +17,12 @@ const log = (tag: string, { title, displayName, id }: EventRecord) =>
   commonLog(`[calendar][${tag}] [日程title: ${title}] [日程类型:${displayName}] [日程Id: ${id}]`)
 
 /** A dialog may have been open since before the event was uploaded, and still know it by its first id. */
-const cachedEvent = ({ id, localId }: EventRecord) =>
-  cachedLists.events.find((event) => event.id === id || (localId && event.localId === localId))
+const cachedEvent = ({ id, localId = String(id) }: EventRecord) =>
+  cachedLists.events.find((event) => event.id === id || event.localId === localId)
 
 function takeLatestIds(event: EventRecord) {
-  const { id, _id, guid } = cachedEvent(event) ?? event
-  Object.assign(event, { id, _id, guid })
+  const { id, _id, guid, originalSyncId } = cachedEvent(event) ?? event
+  Object.assign(event, { id, _id, guid, originalSyncId })
 }
 
 /** Brings the event into the form of a stored one, and gives the copy for the writer, which still needs the end. */
@@ -73,16 +74,16 @@ export function deleteEvent(event: EventRecord): OperationResult {
 
 function deleteOwnEvent(event: EventRecord) {
   const { events } = cachedLists
-  const { id, guid, originalSyncId } = event
+  const { id, originalSyncId } = event
   // Simply removing a changed occurrence would bring back the one that it replaces.
-  if (hasCloudId(originalSyncId) && events.some((series) => isSameId(series.guid, originalSyncId))) {
+  if (hasCloudId(originalSyncId) && events.some((series) => isSameId(seriesIdOf(series), originalSyncId))) {
     event.eventStatus = EventStatus.CANCELLED
     replace(events, event)
     syncDb.updateEvent({ ...event })
     return
   }
   const isItsCancellation = (other: EventRecord) =>
-    hasCloudId(guid) && isSameId(other.originalSyncId, guid) && other.eventStatus === EventStatus.CANCELLED
+    isSameId(other.originalSyncId, seriesIdOf(event)) && other.eventStatus === EventStatus.CANCELLED
   remove(events, (other) => other === event || isItsCancellation(other))
   syncDb.deleteEvent(id!)
 }
@@ -120,7 +121,7 @@ export async function updateChildEvent(event: EventRecord, originalInstanceTime:
 }
 
 function addException(copyOfSeries: EventRecord, originalInstanceTime: number, eventStatus: number): EventRecord {
-  const exception = { ...copyOfSeries, originalSyncId: copyOfSeries.guid, originalInstanceTime, eventStatus }
+  const exception = { ...copyOfSeries, originalSyncId: seriesIdOf(copyOfSeries), originalInstanceTime, eventStatus }
   add(cachedLists.events, exception, 'event')
   return exception
 }

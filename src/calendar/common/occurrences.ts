@@ -2,7 +2,7 @@
 import { Account, isCountdown } from './built-in-calendars.ts'
 import { colorFormat, DEFAULT_COLOR } from './colors.ts'
 import { DAY_MS } from './dates.ts'
-import { EventStatus, hasCloudId, Pending } from './records.ts'
+import { EventStatus, hasCloudId, Pending, seriesIdOf } from './records.ts'
 import type { CalendarRecord, EventRecord, Occurrence, RecordId } from './records.ts'
 import { startsInEventZone } from './recurrence/whole-days.ts'
 import { unpackEvent } from './stored-event.ts'
@@ -63,7 +63,7 @@ export function getChilds(
     for (const dtStart of startsInRange(event, length, rStart, rEnd, expand)) {
       if (event.exdate?.some((excluded) => Number(excluded) === dtStart)) continue
       // Only the first is replaced: an outside event's changed occurrence has the cloud id of its series.
-      if (replaced.size && replaced.delete(slotOf(event.guid, dtStart))) continue
+      if (replaced.size && replaced.delete(slotOf(seriesIdOf(event), dtStart))) continue
       occurrences.push({ ...event, dtStart, dtEnd: Math.min(dtStart + length, latestEnd) })
     }
   }

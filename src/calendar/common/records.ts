@@ -45,6 +45,9 @@ export interface StoredRecord {
   source?: string
 }
 
+/** The id by which changed and cancelled occurrences name their series: its first id, until it has a cloud id. */
+export const seriesIdOf = ({ guid, id }: StoredRecord) => (hasCloudId(guid) ? guid : id)
+
 /** What a calendar is known by. Events in the cloud carry a copy, which is their only link to it. */
 export interface CalendarFacts {
   accountName?: string
@@ -97,7 +100,7 @@ export interface EventRecord extends StoredRecord, CalendarFacts {
   reminderAlertType?: number
   extendedProperties?: unknown
   eventStatus?: number
-  /** A changed or cancelled occurrence names its series by cloud id, and the start that it replaces. */
+  /** A changed or cancelled occurrence names its series by `seriesIdOf`, and the start that it replaces. */
   originalSyncId?: RecordId | null
   originalInstanceTime?: number | null
   noteGuid?: string | null

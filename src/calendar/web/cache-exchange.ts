@@ -10,6 +10,7 @@ import { dropFrom } from '../cache/list-steps'
 import { announceChange } from '../calendar-store'
 import type { CloudRecord } from '../common/base-calendars'
 import { Account } from '../common/built-in-calendars'
+import { isLocalId } from '../common/ids'
 import { hasCloudId, isSameId, Pending } from '../common/records'
 import type { CalendarRecord, EventRecord, RecordKind, StoredRecord } from '../common/records'
 import { cloudCalendars, cloudCopy, confirmed, pullAll, pullData, takeUp } from './cloud-copy'
@@ -40,8 +41,8 @@ export function getParams(): Changes {
     const item = getSyncItem(record, isEvent, operation)
     // From now on it counts what the cloud may lack.
     if (!record.localId) record.revision = 0
-    // A repeated addition keeps its id, by which the cloud's copy is recognised.
-    item.localId = record.localId ||= item.localId
+    // An addition keeps its first id, by which the cloud's copy is recognised, and a dialog's.
+    if (record.synced === Pending.ADD) item.localId = record.localId ||= String(record.id)
     changes[`${operation}List`].push(item)
   }
   for (const calendar of calendars.filter(({ synced }) => synced)) {
@@ -53,6 +54,11 @@ export function getParams(): Changes {
     }
   }
   for (const event of events.filter(({ synced }) => synced)) {
+    if (isLocalId(event.originalSyncId ?? undefined)) {
+      // The cloud must know the series first.
+      if (events.some(({ id }) => id === event.originalSyncId)) continue
+      event.originalSyncId = undefined
+    }
     const calendar = calendars.find(({ id }) => isSameId(id, event.calendarId))
     send(Object.assign(event, calendar && factsForEvents(calendar)), true)
   }
@@ -126,6 +132,8 @@ async function pushMarked() {
   dropCached(answered.deleteList)
   if (answered.addList.length) announceChange()
   traceTaskPushData(allOf(answered).length)
+  // The changed occurrences of new series have waited for their cloud ids.
+  if (newIds.size && unsent().some(({ localId }) => !localId)) await pushMarked()
 }
 
 let lateLook: ReturnType<typeof setTimeout> | undefined

@@ -53,9 +53,8 @@ export function recogniseAdditions(deleted: Deletion[] = []): boolean {
 /** A change made since the addition was sent still has to follow. */
 export function confirmAddition(record: StoredRecord, guid: RecordId, isUnchanged: boolean) {
   if (record.synced !== Pending.DELETE) record.synced = isUnchanged ? Pending.NONE : Pending.UPDATE
-  if (isKind('calendar')(record)) {
-    for (const event of cachedLists.events) if (event.calendarId === record.id) event.calendarId = guid
-  }
+  const link = isKind('calendar')(record) ? 'calendarId' : 'originalSyncId'
+  for (const event of cachedLists.events) if (event[link] === record.id) event[link] = guid
   record.guid = record.id = record._id = guid
 }
 

@@ -103,6 +103,27 @@ test('occurrences of a series are changed and cancelled in the cloud', async () 
   expect(shown()).toHaveLength(1)
 })
 
+test('occurrences of a series that is still to be uploaded are changed and cancelled, in the cloud too', async () => {
+  const storeLate = loseReply(true)
+  await cache.createEvent(lunch({ rule: 'FREQ=DAILY;COUNT=3' }))
+  const [first, second] = shown()
+  cache.deleteChildEvent(first!)
+  await cache.updateChildEvent({ ...second!, title: 'Brunch' }, second!.dtStart)
+  const opened = shown().at(-1)!
+  await settle()
+  storeLate()
+  await cache.updateEvent({ ...opened, title: 'Breakfast' })
+  await vi.advanceTimersByTimeAsync(90_000)
+  const [series] = cache.events
+  const originalSyncId = series!.guid
+  expect(inCloud()).toMatchObject([
+    { title: 'Lunch' },
+    { eventStatus: 2, originalSyncId },
+    { title: 'Breakfast', originalSyncId },
+  ])
+  expect(shown().map(({ title }) => title)).toEqual(['Lunch', 'Breakfast'])
+})
+
 test('a week and a search find the occurrences of a series, and clearing leaves nothing in the cloud', async () => {
   await api.createEvent(lunch({ rule: 'FREQ=DAILY;COUNT=3', location: 'Harbour' }))
   await api.createEvent(lunch({ title: 'Trip', allDay: true, dtEnd: START + DAY }))
