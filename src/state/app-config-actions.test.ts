@@ -50,6 +50,26 @@ test('settings that can never be read are given up, and read after all when they
   expect(save).toHaveBeenCalledWith(expect.objectContaining({ noteSortType: 1, notifyOn: 0 }))
 })
 
+test('a change that is saved only after a sign-out stays with its account', async () => {
+  const rows = new Map<string | undefined, object>([
+    ['ann', { openId: 'ann', noteSortType: 1 }],
+    ['visitor', { openId: 'visitor', noteSortType: 0 }],
+  ])
+  vi.spyOn(accountApi, 'getAppConfig').mockImplementation(async ({ openId }) => rows.get(openId))
+  vi.spyOn(accountApi, 'updateAppConfig').mockImplementation(async (row) => void rows.set(row.openId, row))
+  Storage.setItem('userInfo', { openId: 'ann' })
+  const store = useCommonStore()
+  const changes = [store.changeSettings({ notifyOn: 0 }), store.changeSettings({ albumSyncOn: 1 })]
+  Storage.removeItem('userInfo')
+  await store.CLEAR_USER()
+  await Promise.all(changes)
+  expect([...rows.values()]).toEqual([
+    expect.objectContaining({ openId: 'ann', noteSortType: 1, notifyOn: 0, albumSyncOn: 1 }),
+    { openId: 'visitor', noteSortType: 0 },
+  ])
+  expect(store.appInfo.openId).toBe('visitor')
+})
+
 test('without an account the settings of a visitor are created and read', async () => {
   const rows = new Map<string | undefined, object>()
   vi.spyOn(accountApi, 'getAppConfig').mockImplementation(async ({ openId }) => rows.get(openId))

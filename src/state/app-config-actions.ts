@@ -12,6 +12,8 @@ import { appDefaultConfig } from './default-app-config'
 /** The account id for the settings while nobody is logged in. */
 const VISITOR = 'visitor'
 
+const currentAccount = () => storedLogin()?.openId || VISITOR
+
 const RETRY_MS = 1000
 /** An attempt waits at least a minute for a database that another program has locked. All other failures come at once. */
 const READ_ATTEMPTS = 5
@@ -56,23 +58,27 @@ export function appConfigActions(state: CommonState, retryMs = RETRY_MS) {
 
   /** Each save writes all settings, so it waits until the account's own are read, and for the save before it. */
   function changeSettings(changes: AppInfo): Promise<void> {
+    const account = currentAccount()
     const save = lastSave
       .then(settingsRead)
-      .then(latestSettings)
+      .then(() => latestSettings(account))
       .then((settings) => SET_APP_CONFIG({ ...settings, ...changes }))
     lastSave = save.catch(() => {})
     return save
   }
 
-  /** In the web build, another browser may have changed some since this page read them. */
-  async function latestSettings(): Promise<AppInfo> {
-    if (!isWeb) return state.appInfo
-    const stored = asAppInfo(await accountApi.getAppConfig({ openId: state.appInfo.openId }))
+  /**
+   * In the web build, another browser may have changed some since this page read them. On the desktop, somebody else may
+   * have signed in while the save was waiting: it still belongs to the account that made the change.
+   */
+  async function latestSettings(account: string): Promise<AppInfo> {
+    if (!isWeb && account === currentAccount()) return state.appInfo
+    const stored = asAppInfo(await accountApi.getAppConfig({ openId: isWeb ? state.appInfo.openId : account }))
     if (!stored) throw new Error('The settings could not be read')
     return { ...state.appInfo, ...stored }
   }
 
-  const isRead = () => isWeb || state.appInfo.openId === (storedLogin()?.openId || VISITOR)
+  const isRead = () => isWeb || state.appInfo.openId === currentAccount()
 
   /** Settles once the account's own settings are here, which may take minutes, and rejects when they can't be read. */
   async function settingsRead() {
@@ -86,7 +92,7 @@ export function appConfigActions(state: CommonState, retryMs = RETRY_MS) {
   /** Reads the account's settings, and creates them when there are none. */
   async function INIT_ACCOUNT_SETUP_INFO(): Promise<AppInfo | undefined> {
     commonLog('INIT_ACCOUNT_SETUP_INFO')
-    const openId = storedLogin()?.openId || VISITOR
+    const openId = currentAccount()
     const config = await GET_APP_CONFIG(openId)
     if (!config) await INIT_USER_SETUP_INFO(openId)
     commonLog(`appConfig:${JSON.stringify(config)}`)
