@@ -3,27 +3,28 @@ import { globSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import type { Frame } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { PORTS } from '../src/base/common/ports'
 import { cloudAnswers } from '../stand-ins/cloud'
 import { ACCOUNT_ID, PASSWORD } from '../stand-ins/cloud/account'
 import { redirectPage } from '../stand-ins/cloud/account-site'
 import { startSyncService, type StandInSyncService } from '../stand-ins/sync-service'
 import { shows, startAmongStandIns, type World } from './connected-program'
+import { testInTurn } from './in-turn'
 import { until } from './program'
 
 let world: World
 let sync: StandInSyncService
 
-beforeAll(async () => {
+async function start() {
   sync = await startSyncService(PORTS.syncService)
   world = await startAmongStandIns()
-})
-
-afterAll(async () => {
+}
+async function stop() {
   await world?.stop()
   await sync?.stop()
-})
+}
+testInTurn(start, stop)
 
 async function site(): Promise<Frame> {
   await world.page.waitForSelector('.login-main:not(.login-main--waiting)')

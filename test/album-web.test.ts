@@ -8,10 +8,11 @@ import os from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { PreUploadRecord } from '@/album/common/pre-upload-record'
 import { cloudAnswers, type StandInCloud } from '../stand-ins/cloud'
 import { groupTrailer } from '../stand-ins/sync-service/sample-album'
+import { testInTurn } from './in-turn'
 import { startWebSite, type WebSite } from './web-site'
 
 const MIB = 1024 * 1024
@@ -31,7 +32,7 @@ function written(name: string, content: Buffer | string): string {
   return join(folder, name)
 }
 
-beforeAll(async () => {
+async function start() {
   site = await startWebSite([
     'album/album-utils',
     'album/album-api',
@@ -43,12 +44,9 @@ beforeAll(async () => {
   await page.emulateTimezone('Asia/Tokyo')
   await site.reachModules(page)
   await page.evaluate(`document.body.insertAdjacentHTML('afterbegin', '<input type="file">')`)
-})
-
-afterAll(async () => {
-  await site?.stop()
-  rmSync(folder, { recursive: true, force: true })
-})
+}
+testInTurn(start, () => site?.stop())
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 /** Picks the file, and runs a function body that knows it as `file`. A failure is answered as `{ failure }`. */
 async function withFile<T>(path: string, body: string): Promise<T> {

@@ -1,12 +1,13 @@
 /** Follows analytics events from the settings dialog and from the report queue to the service. */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { DEFAULT_PATHS } from '../src/analytics/common/service-contract'
 import { BATCH_LOOP_TIME } from '../src/analytics/common/task-constants'
 import { cloudAnswers } from '../stand-ins/cloud'
 import { openReportDatabase, queueReports } from '../stand-ins/report-queue'
 import { startAmongStandIns, type World } from './connected-program'
+import { testInTurn } from './in-turn'
 
 /** Runs in the page: the queue's rounds follow each other after two seconds. */
 const HURRY = `{
@@ -15,10 +16,8 @@ const HURRY = `{
 }`
 
 let world: World
-beforeAll(async () => {
-  world = await startAmongStandIns({ stored: { reportGameSwitch: 0 } })
-})
-afterAll(() => world?.stop())
+const start = async () => void (world = await startAmongStandIns({ stored: { reportGameSwitch: 0 } }))
+testInTurn(start, () => world?.stop())
 
 const arrived = () => world.cloud.analytics.events
 

@@ -3,23 +3,24 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { PORTS } from '@/base/common/ports'
 import { makeDatabases } from '../stand-ins/databases'
 import { startSyncService, type StandInSyncService } from '../stand-ins/sync-service'
 import { startCloud, type StandInCloud } from '../stand-ins/cloud'
 import { shows } from './connected-program'
+import { testInTurn } from './in-turn'
 import { Program } from './program'
 
 const DIALOG = '.settings-dialog'
-const data = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
-const folder = join(data, 'brolane', 'database')
-
+let folder: string
 let program: Program
 let service: StandInSyncService
 let cloud: StandInCloud
 
-beforeAll(async () => {
+async function start() {
+  const data = mkdtempSync(join(tmpdir(), 'tolvane-test-'))
+  folder = join(data, 'brolane', 'database')
   makeDatabases(folder)
   service = await startSyncService(PORTS.syncService, folder)
   cloud = await startCloud()
@@ -28,12 +29,12 @@ beforeAll(async () => {
   await program.page.locator('.home__name').click({ count: 2 })
   await program.page.keyboard.up('Shift')
   await program.page.locator('::-p-text(设置：日历)').click()
-})
-
-afterAll(async () => {
+}
+async function stop() {
   await program?.stop()
   await Promise.all([service?.stop(), cloud?.stop()])
-})
+}
+testInTurn(start, stop)
 
 const click = (text: string) => program.page.locator(`${DIALOG} .settings__page ::-p-text("${text}")`).click()
 const goBackTo = (text: string) => program.page.locator(`.breadcrumb__name::-p-text("${text}")`).click()

@@ -1,9 +1,10 @@
 /** Mirrors and coordinates devices from their card, with stand-ins as the native programs. The tests build on each other. */
 import { rmSync } from 'node:fs'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { StandInPhone } from '../stand-ins/phone'
 import { shows, startAmongStandIns, textsOf, type World } from './connected-program'
 import { HELPER_STAND_INS, isRunning, tellHelper } from './helper-programs'
+import { testInTurn } from './in-turn'
 
 const NAME = 'Ann "T1" & co'
 const MIRROR = '.mirror-card .feature-button'
@@ -11,10 +12,8 @@ const COORDINATION = '.coordination-card .feature-button'
 
 let world: World
 let phone: StandInPhone
-beforeAll(async () => {
-  world = await startAmongStandIns({ signedIn: true, env: HELPER_STAND_INS })
-})
-afterAll(() => world?.stop())
+const start = async () => void (world = await startAmongStandIns({ signedIn: true, env: HELPER_STAND_INS }))
+testInTurn(start, () => world?.stop())
 
 const press = (selector: string) => world.page.locator(selector).click()
 const answer = (button: string) => world.click(button, '.coordination-box')
@@ -62,7 +61,7 @@ test('a connected phone is mirrored; mirroring is stopped and started again, and
   expect([args.length, args[4], args[13]]).toEqual([34, NAME, 'quorScreenstand-in-phone-1'])
 
   await press(MIRROR)
-  await shows(world.page, MIRROR, ['Turn on Screen Mirroring'])
+  await shows(world.page, `${MIRROR}[aria-busy=false]`, ['Turn on Screen Mirroring'])
   expect(await isRunning('lumaro')).toBe(false)
   expect(await toasts()).toEqual([])
 

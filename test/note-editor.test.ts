@@ -29,6 +29,11 @@ beforeAll(async () => {
 })
 afterAll(() => program.stop())
 
+async function restart() {
+  await program.end()
+  program = await Program.start({ data, env })
+}
+
 function storedNotes() {
   using database = new DatabaseSync(join(databases, Note_DB), { timeout: 5000 })
   return database
@@ -68,8 +73,7 @@ test('a note is written, saved, and found unchanged after a restart', async () =
   expect(notes).toMatchObject([{ title: 'Title', contentDigest: 'a < b\npasted' }])
   expect(notes[0]!.contentNote).toContain('<todo-item done="false">a &lt; b</todo-item><todo-item done="false">pasted<')
 
-  await program.end()
-  program = await Program.start({ data, env })
+  await restart()
   const again = await openNote(`?guid=${notes[0]!.guid}`)
   expect(await again.$$eval('h1, li', (found) => found.map((each) => each.textContent))).toEqual([
     'Title',
@@ -111,9 +115,8 @@ test('files and a running recording are stored when the system ends the program,
   await frame.waitForSelector('.plugin-video:not(.prehide)')
   await program.page.evaluate(`$editor.execCommand('InsertQnoteAudio')`)
   await frame.waitForSelector('.recording-time::-p-text(00:00:02)')
-  await program.end()
+  await restart()
 
-  program = await Program.start({ data, env })
   const { guid } = storedNotes().find((note) => !before.includes(note.guid))!
   const again = await openNote(`?guid=${guid}`)
   const states = () =>
@@ -137,11 +140,8 @@ test('files and a running recording are stored when the system ends the program,
 })
 
 test('a sync of the open note shows, and costs no recording, file on its way or unsaved typing', async ({ task }) => {
-  if (task.result?.retryCount) {
-    // The failed try has left its note open, and its hooks in the page.
-    await program.end()
-    program = await Program.start({ data, env })
-  }
+  // The failed try has left its note open, and its hooks in the page.
+  if (task.result?.retryCount) await restart()
   const service = await startSyncService(PORTS.syncService, databases)
   onTestFinished(() => service.stop())
   const { page } = program
@@ -219,7 +219,9 @@ test('a sync of the open note shows, and costs no recording, file on its way or 
   await page.waitForSelector('::-p-text(can’t be opened)')
 })
 
-test('the main page opens the stand-alone page', async () => {
+test('the main page opens the stand-alone page', async ({ task }) => {
+  // Two such pages couldn't be told apart.
+  if (task.result?.retryCount) await restart()
   const page = await program.openWindow('/editor/index.html', 'Tolvane')
   await page.waitForFunction('globalThis.repair')
   expect(await page.evaluate(`[typeof FileManager.FileUpload, repair('<p><u>a</u></p>')]`)).toEqual([

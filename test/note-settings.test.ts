@@ -2,20 +2,26 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterAll, expect, test } from 'vitest'
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
 import { shows } from './connected-program'
-import { startWithNotes } from './notes-program'
+import { testInTurn } from './in-turn'
+import { startWithNotes, type NotesProgram } from './notes-program'
 
 const BINNED_NOTES = 300
 const ROW = '.bin [role=option]'
 
-// All were deleted in the same moment, as by one action.
-const notes = await startWithNotes((database) =>
-  database.exec(`WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number LIMIT ${BINNED_NOTES})
+let notes: NotesProgram
+let page: Page
+async function start() {
+  // All were deleted in the same moment, as by one action.
+  notes = await startWithNotes((database) =>
+    database.exec(`WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number LIMIT ${BINNED_NOTES})
     INSERT INTO Note (guid, deleted, title, updateTime) SELECT 'n' || n, 0, 'Note ' || n, ${Date.now()} FROM number`),
-)
-afterAll(notes.stop)
-const { page } = notes.program
+  )
+  page = notes.program.page
+}
+testInTurn(start, () => notes?.stop())
 
 const click = (text: string) => page.locator(`.settings__page ::-p-text("${text}")`).click()
 const flip = (label: string) => page.locator(`.el-switch:has([aria-label="${label}"])`).click()

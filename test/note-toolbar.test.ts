@@ -4,11 +4,12 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { strFromU8, unzipSync } from 'fflate'
 import type { Frame } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { Note_DB } from '../src/data/main/database-names.ts'
 import { makeDatabases } from '../stand-ins/databases.ts'
 import type { StandInPhone } from '../stand-ins/phone'
 import { shows, startAmongStandIns, type World } from './connected-program'
+import { testInTurn } from './in-turn'
 import { until } from './program'
 
 let world: World
@@ -17,7 +18,7 @@ let frame: Frame
 
 const databases = () => join(world.program.data, 'brolane', 'database')
 
-beforeAll(async () => {
+async function start() {
   world = await startAmongStandIns({
     signedIn: true,
     prepare: (data) => makeDatabases(join(data, 'brolane', 'database')),
@@ -27,8 +28,8 @@ beforeAll(async () => {
   await shows(world.page, '.connect-page__title', ['Successfully connected'])
   await shows(world.page, '.connection-dialog', [])
   await openNote()
-})
-afterAll(() => world?.stop())
+}
+testInTurn(start, () => world?.stop())
 
 async function openNote(query = '') {
   await world.page.evaluate(`location.hash = '/note/editor${query}'`)

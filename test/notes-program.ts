@@ -14,6 +14,8 @@ export interface NotesPage {
   createInfoNote(article: object): Promise<string>
 }
 
+export type NotesProgram = Awaited<ReturnType<typeof startWithNotes>>
+
 export async function startWithNotes(fill: (database: DatabaseSync) => void) {
   const data = mkdtempSync(join(os.tmpdir(), 'tolvane-test-'))
   const folder = join(data, 'brolane', 'database')

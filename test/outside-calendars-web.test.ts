@@ -1,7 +1,8 @@
 /** The web build's outside calendars, which the page syncs itself: against Radicale, and against the stand-ins. */
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { cloudAnswers } from '../stand-ins/cloud'
 import { CALDAV_PASSWORD, sampleIcal } from '../stand-ins/cloud/caldav'
+import { testInTurn } from './in-turn'
 import { clickButton, clickRow, consent, daysOf, isTold, logInToCaldav } from './outside-steps'
 import { openOutsideWebPage } from './outside-web-page'
 import { hasRadicale, startRadicale } from './radicale'
@@ -13,8 +14,10 @@ const GOOGLE_EVENTS = '/calendar/v3/calendars/ann%40google.example/events'
 vi.stubEnv('TZ', 'Asia/Shanghai')
 
 let web: Awaited<ReturnType<typeof openOutsideWebPage>>
-beforeAll(async () => void (web = await openOutsideWebPage()))
-afterAll(() => web?.stop())
+testInTurn(
+  async () => void (web = await openOutsideWebPage()),
+  () => web?.stop(),
+)
 
 const shown = (source: string) => daysOf(web.page, source)
 const sync = (source: string) => web.run(`return clientOf('${source}').syncByAccount().then(() => 'done', String)`)

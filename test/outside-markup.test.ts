@@ -6,11 +6,12 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { extname, join, resolve } from 'node:path'
 import type { Frame, Page } from 'puppeteer-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { PORTS } from '../src/base/common/ports.ts'
 import { localAddress, readableAddress } from '../src/platform/common/local-address.ts'
 import { putRow } from '../stand-ins/sync-service/note-tables.ts'
-import { startWithNotes } from './notes-program.ts'
+import { testInTurn } from './in-turn.ts'
+import { startWithNotes, type NotesProgram } from './notes-program.ts'
 import { until } from './program.ts'
 
 const PICTURE = 'src/data/files/fixtures/orientation-1.jpg'
@@ -29,14 +30,15 @@ const site = createServer(({ url }, response) => {
   response.setHeader('content-type', 'image/bat')
   response.end(url!.startsWith('/picture') ? readFileSync(PICTURE) : 'MZ')
 })
+await once(site.listen(0, '127.0.0.1'), 'listening')
+afterAll(() => void site.close())
 const web = (path: string) => `http://127.0.0.1:${(site.address() as AddressInfo).port}${path}`
 
-let notes: Awaited<ReturnType<typeof startWithNotes>>
+let notes: NotesProgram
 let page: Page
 
-beforeAll(async () => {
+async function start() {
   writeFileSync(secret, 'a secret')
-  await once(site.listen(0, '127.0.0.1'), 'listening')
   const local = localAddress(secret)
   const markup = [
     `<qnote-image src="${web('/picture?a=1')}&amp;srctype=image/hta"></qnote-image>`,
@@ -57,8 +59,8 @@ beforeAll(async () => {
   })
   page = notes.program.page
   page.on('request', (request) => requests.push(request.url()))
-})
-afterAll(() => Promise.all([notes.stop(), site.close()]))
+}
+testInTurn(start, () => notes?.stop())
 beforeEach(() => void [asked, requests].forEach((list) => list.splice(0)))
 
 async function openNote(guid: string): Promise<Frame> {

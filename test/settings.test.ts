@@ -1,18 +1,19 @@
 /** Uses the settings dialog as its user does, with a mirrored phone and the feedback server behind it. */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { cloudAnswers } from '../stand-ins/cloud'
 import type { StandInPhone } from '../stand-ins/phone'
 import { shows, startAmongStandIns, textsOf, type World } from './connected-program'
 import { HELPER_STAND_INS, tellHelper } from './helper-programs'
+import { testInTurn } from './in-turn'
 import { until } from './program'
 
 const DIALOG = '.settings-dialog'
 
 let world: World
 let phone: StandInPhone
-beforeAll(async () => {
+async function start() {
   const stored = { mirrorPrivacyProtect: 'no', no_audioStorage: 7 }
   world = await startAmongStandIns({ signedIn: true, stored, env: HELPER_STAND_INS })
   phone = await world.bringPhone()
@@ -20,8 +21,8 @@ beforeAll(async () => {
   await until(() => phone.facts.privacyProtect !== undefined, 'the connection')
   await shows(world.page, '.connection-dialog', [])
   await world.click('Settings')
-})
-afterAll(() => world?.stop())
+}
+testInTurn(start, () => world?.stop())
 
 const inData = (...path: string[]) => join(world.program.data, ...path)
 const stored = () => JSON.parse(readFileSync(inData('halvorn', 'store.json'), 'utf8'))

@@ -1,15 +1,16 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { putRow } from '../stand-ins/sync-service/note-tables.ts'
-import { startWithNotes } from './notes-program.ts'
+import { testInTurn } from './in-turn.ts'
+import { startWithNotes, type NotesProgram } from './notes-program.ts'
 
-let notes: Awaited<ReturnType<typeof startWithNotes>>
-beforeAll(async () => {
+let notes: NotesProgram
+async function start() {
   notes = await startWithNotes((database) => {
     for (const guid of ['gone', 'missing', 'closed', 'erased', 'locked'])
       putRow(database, 'Note', { guid, contentNote: '<p>one</p><p>two</p>', deleted: 1, noteBookGuid: '0' })
   })
-})
-afterAll(() => notes.stop())
+}
+testInTurn(start, () => notes?.stop())
 
 const stored = (guid: string) =>
   notes.database.prepare('SELECT contentNote FROM Note WHERE guid = ?').get(guid)?.contentNote

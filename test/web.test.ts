@@ -2,11 +2,12 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { cloudAnswers } from '../stand-ins/cloud.ts'
 import { PASSWORD } from '../stand-ins/cloud/account.ts'
 import { SUITE } from '../tools/web-host.ts'
 import { reachFileManager } from './file-manager.ts'
+import { testInTurn } from './in-turn.ts'
 import { startWebSite, type WebSite } from './web-site.ts'
 
 const MODULES = [
@@ -28,12 +29,12 @@ let page: Page
 /** The same account in another browser. */
 let other: Page
 
-beforeAll(async () => {
+async function start() {
   site = await startWebSite(MODULES)
   site.cloud.account.presumedToken = undefined
   site.cloud.account.config = JSON.stringify({ extData2: 'pixels:3', calendarWeekStartDate: 3 })
-})
-afterAll(() => site?.stop())
+}
+testInTurn(start, () => site?.stop())
 afterEach(() => expect(site.errors.splice(0)).toEqual([]))
 
 const click = (text: string, on = page) => on.locator(`button::-p-text(${text})`).click()

@@ -5,6 +5,7 @@ import { getConnectStateFn } from './phone-settings'
 
 test('a phone is told what this computer relays', () => {
   const store = useCommonStore()
+  Storage.removeItem('notify')
   const frames: string[] = []
   const tell = () => getConnectStateFn({ sendMessage: (frame) => void frames.push(frame) })
   // The switch may be kept as a string.

@@ -8,6 +8,7 @@ const MINUTE = 60_000
 
 test('the token is extended in its last five minutes, and replaced once it has run out, whatever the clock says', async () => {
   vi.useFakeTimers()
+  vi.resetModules()
   const { getStsToken } = await import('./sts-token')
   api.getStsToken.mockImplementation(async () => ({
     data: { stsToken: `token ${api.getStsToken.mock.calls.length}`, stsRemaining: 60 * MINUTE },

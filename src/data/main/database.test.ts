@@ -6,13 +6,13 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, expect, test } from 'vitest'
 import { Database } from './database'
 
-const folder = mkdtempSync(join(tmpdir(), 'database-'))
-let files = 0
+let folder: string
 let file: string
 let database: Database
 
 beforeEach(async () => {
-  file = join(folder, `${++files}.db`)
+  folder = mkdtempSync(join(tmpdir(), 'database-'))
+  file = join(folder, 'own.db')
   database = new Database(file)
   await database.run('CREATE TABLE t (a, text TEXT)')
 })

@@ -68,7 +68,7 @@ test('rows stored one by one survive one that fails', async () => {
 })
 
 test('objects of one file share its connection', async () => {
-  await database.run('CREATE TEMP TABLE only_here (a)')
+  await database.run('CREATE TEMP TABLE IF NOT EXISTS only_here (a)')
   expect(await new SqliteDatabase('Test.db').all('SELECT * FROM only_here')).toEqual([])
   expect(() => new SqliteDatabase('')).toThrow('数据库不存在')
 })

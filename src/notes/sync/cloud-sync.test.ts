@@ -59,6 +59,8 @@ const requestsTo = (path: string) => cloud.requests.filter((request) => request.
 beforeEach(() => {
   resetNotesPage()
   cloud.notes.records = new NoteRecords()
+  cloud.notes.config = null
+  cloud.documents.stored.clear()
   cloud.requests.length = 0
 })
 // The notes are counted again a moment after each change.
