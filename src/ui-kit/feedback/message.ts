@@ -58,6 +58,9 @@ $message.closeAll = () => void loadControl().then((control) => control.closeAll(
 
 /** `$soleMessage`: closes every toast and shows this one. */
 export function showToast(message: string, type: ToastType = 'error', duration = 3000) {
-  $message.closeAll()
-  show({ message, type, duration })
+  // In one load: of two that run at the same time the second may end first, and this toast would be closed as well.
+  void loadControl().then((control) => {
+    control.closeAll()
+    control({ ...PLACE, message, type, duration })
+  })
 }
