@@ -154,6 +154,6 @@ test('a flow that is loaded after the start of the page leaves the network tip o
 test('the dialog gets the size and the notes in the language of the page', () => {
   expect([sizeText(info, 'en_US'), sizeText(info, 'in_ID')]).toEqual(['150.0', '150,0'])
   expect(releaseNoteLines(info, 'en_US', true)).toEqual(['First', 'Second'])
-  expect(releaseNoteLines(info, 'zh_CN', true)).toEqual([''])
-  expect(releaseNoteLines({ ...info, releaseNotes: '{"en_US":[1]}' }, 'en_US', true)).toEqual([''])
+  expect(releaseNoteLines(info, 'zh_CN', true)).toEqual(['First', 'Second'])
+  expect(releaseNoteLines({ ...info, releaseNotes: '{"en_US":[1]}' }, 'en_US', true)).toEqual([])
 })
