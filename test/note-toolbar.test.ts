@@ -108,6 +108,8 @@ test('a missing picture shows once its file is back, can be viewed large, and is
   await frame.waitForSelector('qnote-search::-p-text(phone)')
 
   const retry = frame.locator('.canrecover .plugin-image-retry')
+  const shownText = `getComputedStyle(document.querySelector('.canrecover') ?? document.body, '::before').content`
+  await expect.poll(() => frame.evaluate(shownText)).toBe('"Couldn’t load"')
   await retry.click()
   await shows(page, '.el-message--warning', ['That failed. Please try again'])
   renameSync(`${files}-away`, files)

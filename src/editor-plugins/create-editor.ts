@@ -8,6 +8,7 @@ import { caretPosition } from './shared/caret'
 import { keepWordsOffSelectedBlocks, noticeMissedEnds } from './shared/composition'
 import { listen } from './shared/events'
 import { shortenStyles } from './shared/long-styles'
+import { translate } from './shared/markup'
 import { registerNoteOptions, type NoteOptions } from './shared/options'
 import { keepPlaceOfTyping } from './shared/undo'
 import { keepStoredForm } from './stored-form'
@@ -18,7 +19,6 @@ const ENGINE_OPTIONS: RawEditorOptions = {
   ...SCHEMA_OPTIONS,
   skin: false,
   content_css: false,
-  content_style: [engineContentStyle, contentStyle, pluginStyles].join('\n'),
   content_security_policy: "script-src 'none'; object-src 'none'; frame-src 'none'",
   menubar: false,
   branding: false,
@@ -37,9 +37,14 @@ const ENGINE_OPTIONS: RawEditorOptions = {
   text_patterns: false,
 }
 
+/** Style sheets say that a picture is loading or missing. */
+const translateStyles = (css: string) =>
+  css.replace(/(["'])(\p{Script=Han}+)\1/gu, (_string, _quote, text: string) => JSON.stringify(translate(text)))
+
 export async function createEditor(target: HTMLElement, options: NoteEditorOptions = {}): Promise<Editor> {
   const [editor] = await hugerte.init({
     ...ENGINE_OPTIONS,
+    content_style: [engineContentStyle, contentStyle, translateStyles(pluginStyles)].join('\n'),
     ...options,
     target,
     plugins: options.plugins ?? NOTE_PLUGINS,

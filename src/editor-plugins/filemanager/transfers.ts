@@ -8,6 +8,7 @@ import { fire, later, log, showMessage } from '../shared/events'
 import { doodleDataFileName, makeResourceFileName } from '../shared/file-names'
 import { newResourceGuid } from '../shared/ids'
 import { checkFileSize } from '../shared/limits'
+import { translate } from '../shared/markup'
 import { fileManager } from '../shared/resources'
 import {
   changeFileBlock,
@@ -118,9 +119,14 @@ export class Transfers {
   reportAbandoned({ isClosing = false } = {}) {
     const lost = [...this.running].filter(({ uid }) => isClosing || !findFileBlock(this.editor, uid))
     for (const block of lost) this.running.delete(block)
-    const names = lost.map(({ kind, name }) => (name ? `${kind.name}“${name}”` : kind.name))
+    if (!lost.length) return
+    const names = lost.map(({ kind, name }) => {
+      const kindName = translate(kind.name)
+      return name ? translate('{0}“{1}”', kindName, name) : kindName
+    })
     // In one message, since the next would take its place.
-    if (names.length) showMessage(this.editor, 'warning', `${names.join('、')}添加失败`)
+    const list = names.reduce((some, name) => translate('{0}、{1}', some, name))
+    showMessage(this.editor, 'warning', translate('{0}添加失败', list))
   }
 
   /** A builder starts the work, and its caller inserts the block right afterwards. */

@@ -1,9 +1,25 @@
-/** The plug-ins and the toolbar tables have their texts in Chinese. The host shows them in the user's language. */
+/**
+ * The plug-ins and the toolbar tables have their texts in Chinese. The host shows them in the user's language. A text
+ * may leave out values of its Chinese original, such as a unit.
+ */
 import { isRtlLanguage } from '@/base/common/languages'
 import { locale, t, type TextKey } from '@/base/texts'
 import { BOX_HINT, ITEM_HINT, PARAGRAPH_HINT } from '../layout/markup'
 
+/** What is said of each kind of file. The last stands for a file of an unknown kind. */
+const FILE_KINDS = ['图片', '涂鸦', '视频', '录音', '音频', '文档', '文件', '']
+const fileTexts = (kind: string): Record<string, TextKey> => ({
+  [`${kind}正在加载`]: 'home.loading',
+  [`${kind}无法加载`]: 'home.note-load-failed',
+  [`${kind}加载异常`]: 'home.note-load-failed',
+  [`${kind}添加失败`]: 'home.note-insert-failed',
+  [`${kind}添加失败,请开启读写权限`]: 'home.note-file-refused',
+  [`单个${kind}限制大小200M`]: 'home.note-file-too-large',
+  [`${kind}为空，请检查${kind}信息`]: 'home.note-file-empty',
+})
+
 const TEXT_KEYS: Partial<Record<string, TextKey>> = {
+  ...Object.assign({}, ...FILE_KINDS.map(fileTexts)),
   粗体: 'home.note-bold',
   斜体: 'home.note-italic',
   下划线: 'home.note-underline',
@@ -115,11 +131,6 @@ const TEXT_KEYS: Partial<Record<string, TextKey>> = {
   未检测到可打开该文件的软件: 'home.software-not-found',
   未检测到Office软件: 'home.software-not-found',
   该设备未连接: 'config.no-device-connected',
-  图片添加失败: 'home.note-insert-failed',
-  视频添加失败: 'home.note-insert-failed',
-  音频添加失败: 'home.note-insert-failed',
-  文档添加失败: 'home.note-insert-failed',
-  录音添加失败: 'home.note-insert-failed',
   未获取到涂鸦信息: 'home.note-insert-failed',
   下载出错了: 'home.note-insert-failed',
   无可用麦克风: 'home.note-no-microphone',
@@ -128,11 +139,45 @@ const TEXT_KEYS: Partial<Record<string, TextKey>> = {
   录音已保存: 'home.note-recording-saved',
   '录音未完成，无法删除': 'home.note-recording-unfinished',
   '录音未完成，无法操作': 'home.note-recording-unfinished',
+  '录音失败，{0}': 'home.note-recording-failed',
+  单张图片限制大小200M: 'home.note-file-too-large',
+  '{0}添加失败': 'home.note-not-inserted',
+  '{0}“{1}”': 'home.note-named-file',
+  '{0}、{1}': 'home.note-two-files',
+  '{0}数量不可超过{1}{2}': 'home.note-limit',
+  '{0}数量不能超过{1}个': 'home.note-limit',
+  文档: 'home.note-attachment',
+  音频: 'home.note-audio',
+  插入表格: 'home.note-table',
+  '右键暂时不支持剪切，请使用⌘/ctrl + {0}': 'home.note-use-keys',
+  '右键暂时不支持复制，请使用 ⌘/ctrl + {0}': 'home.note-use-keys',
+  '右键暂时不支持粘贴，请使用⌘/ctrl + {0}': 'home.note-use-keys',
+  '暂时不支持复制，请使用 ⌘/ctrl + {0}': 'home.note-use-keys',
+  '暂时不支持剪切，请使用 ⌘/ctrl + {0}': 'home.note-use-keys',
+  '请使用{0}拍照': 'home.note-go-on-at-phone',
+  '请使用{0}涂鸦': 'home.note-go-on-at-phone',
+  点击重试: 'home.crash-reload',
+  '当前应用版本暂不支持{0}显示': 'home.note-not-shown',
+  请升级至最新版本: 'home.note-please-update',
+  '此笔记中部分内容样式暂无法正常展示，尝试升级至更高版本。': 'home.note-partly-shown',
+  当前应用版本暂不支持编辑此内容: 'home.note-not-editable',
+  录音关联内容暂不支持在电脑端编辑: 'home.note-recorded-text',
+  '多端冲突笔记 {0}': 'home.note-conflict',
+  '{0}行': 'home.note-rows',
+  '{0}列': 'home.note-columns',
+  '今天 {0}': 'home.note-today',
+  '昨天 {0}': 'home.transfer-yesterday',
+  '{0}年{1}月{2}日 {3}': 'home.note-date',
+  播放: 'home.note-play',
+  暂停: 'home.note-pause',
+  继续: 'home.note-resume',
+  播放进度: 'home.note-play-position',
+  关闭: 'home.close-dialog',
 }
 
 export function translateLabel(label: string): string {
   const key = locale.value === 'zh_CN' ? undefined : TEXT_KEYS[label]
-  return key ? t(key) : label
+  return key ? t(key, '{0}', '{1}', '{2}', '{3}') : label
 }
 
 /** For the engine, which looks up the texts of its menus and of the title's block by itself. */

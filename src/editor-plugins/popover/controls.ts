@@ -4,6 +4,7 @@ import { debounceFun } from '@/base/rate-limits'
 import { copySelection, cutSelection, runClipboardAction, type ClipboardAction } from '../shared/clipboard-actions'
 import { closest, findAll } from '../shared/dom'
 import { fire, sendTask, showMessage } from '../shared/events'
+import { translate } from '../shared/markup'
 import type { PopoverChoice } from '../shared/popovers'
 
 /** The controls as analytics number them. */
@@ -15,9 +16,9 @@ enum Control {
 }
 
 const COUNTER_PAUSE_MS = 300
-const UNSUPPORTED: Partial<Record<string, string>> = {
-  copy: '暂时不支持复制，请使用 ⌘/ctrl + C',
-  cut: '暂时不支持剪切，请使用 ⌘/ctrl + X',
+const UNSUPPORTED: Partial<Record<string, [text: string, key: string]>> = {
+  copy: ['暂时不支持复制，请使用 ⌘/ctrl + {0}', 'C'],
+  cut: ['暂时不支持剪切，请使用 ⌘/ctrl + {0}', 'X'],
 }
 
 const part = (root: HTMLElement, name: string) => root.querySelector<HTMLElement>(`.plugin-popover-${name}`)
@@ -104,7 +105,7 @@ export function addControls(editor: Editor, root: HTMLElement, { owner, afterCho
 
 function operate(editor: Editor, block: HTMLElement, command: string) {
   if (!editor.getDoc().queryCommandSupported(command)) {
-    if (UNSUPPORTED[command]) showMessage(editor, 'warning', UNSUPPORTED[command])
+    if (UNSUPPORTED[command]) showMessage(editor, 'warning', translate(...UNSUPPORTED[command]))
     return
   }
   editor.execCommand('HidePopover')

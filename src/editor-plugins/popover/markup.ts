@@ -96,6 +96,6 @@ export function layoutPopoverHtml(editor: Editor, owner: HTMLElement | null, par
 
 export const bubbleHtml = () =>
   '<div class="plugin-bubble-angle"></div><div class="plugin-bubble-wrapper"><div class="plugin-bubble__icon"></div>' +
-  '<div class="plugin-bubble__title">请使用Quor Z93拍照</div>' +
+  `<div class="plugin-bubble__title">${escapeHtml(translate('请使用{0}拍照', 'Quor Z93'))}</div>` +
   `<div class="plugin-bubble__desc">${escapeHtml(translate('操作过程请勿离开此页面'))}</div>` +
   `<div class="plugin-bubble__btn" role="button" data-param="">${escapeHtml(translate('取消'))}</div></div>`

@@ -8,6 +8,7 @@ import { formatDuration } from '../shared/display-texts'
 import { showMessage } from '../shared/events'
 import { makeResourceFileName } from '../shared/file-names'
 import { checkFileSize } from '../shared/limits'
+import { translate } from '../shared/markup'
 import { option } from '../shared/options'
 import { fileManager } from '../shared/resources'
 import { RECORDING_VIEW } from './audio-block'
@@ -90,7 +91,7 @@ export class AudioBlockController {
     try {
       await this.store(new File([await recorder.end()], filename, { type: 'audio/mpeg' }), announce)
     } catch (error) {
-      showMessage(editor, 'error', `录音失败，${errorText(error)}`)
+      showMessage(editor, 'error', translate('录音失败，{0}', errorText(error)))
       this.clear()
     }
   }
@@ -166,5 +167,5 @@ export class AudioBlockController {
 function failureText(error: unknown): string {
   const name = error instanceof Error ? error.name : ''
   if (name === 'NotAllowedError') return '请确认麦克风访问权限是否开启'
-  return name === 'NotFoundError' ? NO_MICROPHONE_TEXT : `录音失败，${errorText(error)}`
+  return name === 'NotFoundError' ? NO_MICROPHONE_TEXT : translate('录音失败，{0}', errorText(error))
 }

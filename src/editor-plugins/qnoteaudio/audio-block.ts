@@ -3,7 +3,7 @@ import type { Editor } from 'hugerte'
 import { stateRows } from '../qnotedoc/card'
 import { blockAttributes, div, shownText, tag } from '../shared/block-rules'
 import { formatDateTime, formatDuration } from '../shared/display-texts'
-import { escapeHtml } from '../shared/markup'
+import { escapeHtml, translate } from '../shared/markup'
 
 export const BLOCK = '.plugin-audio'
 export const RECORD = '#data-hidden-div'
@@ -32,10 +32,10 @@ export type AudioStatus = 'recording' | 'copying' | 'stored' | 'missing'
 const STATE_CLASSES = { recording: '', copying: ' prehide', stored: ' prehide', missing: ' load-error' }
 
 const button = (icon: string, action: string, label: string) =>
-  tag('div', { class: `icon-${icon} plugin-audio-btn__${action}`, role: 'button', 'aria-label': label })
+  tag('div', { class: `icon-${icon} plugin-audio-btn__${action}`, role: 'button', 'aria-label': translate(label) })
 
-export const PAUSE_BUTTON = button('pause', 'audio-pause', '暂停')
-export const RESUME_BUTTON = button('play', 'audio-play', '播放')
+export const pauseButton = () => button('pause', 'audio-pause', '暂停')
+export const resumeButton = () => button('play', 'audio-play', '播放')
 
 const recordingView = () =>
   div(
@@ -62,7 +62,7 @@ export function playbackView(name: string, createdate: number, length: string): 
     min: 0,
     max: 100,
     value: 0,
-    'aria-label': '播放进度',
+    'aria-label': translate('播放进度'),
   }
   return div(
     'audio__wrapper status-readyplay ordinary',
@@ -77,7 +77,7 @@ export function playbackView(name: string, createdate: number, length: string): 
       'audio-status-playing',
       div('audio-ready__name', escapeHtml(name)),
       div('audio-ready__duration duration-float-right duration-currenttime', formatDuration(0)),
-      PAUSE_BUTTON,
+      pauseButton(),
       div('progress', tag('input', slider)),
     ),
   )

@@ -6,7 +6,7 @@ import { addressesOf, storedFileOf } from '../filemanager/stored-files'
 import { formatDuration } from '../shared/display-texts'
 import { closest, findInNote, getAttr } from '../shared/dom'
 import { escapeHtml } from '../shared/markup'
-import { BLOCK, PAUSE_BUTTON, PLAYBACK_VIEW, playbackView, RECORDING_VIEW, RESUME_BUTTON } from './audio-block'
+import { BLOCK, pauseButton, PLAYBACK_VIEW, playbackView, RECORDING_VIEW, resumeButton } from './audio-block'
 
 const SLIDER = `${BLOCK} .progress input`
 const TOGGLE = '.audio-status-playing > [role="button"]'
@@ -63,7 +63,7 @@ export async function play(editor: Editor, id: string) {
 
 export function audioPause(editor: Editor, id: string) {
   playerOf(editor, id)?.pause()
-  changePart(editor, id, `.playing ${TOGGLE}`, (button) => (button.outerHTML = RESUME_BUTTON))
+  changePart(editor, id, `.playing ${TOGGLE}`, (button) => (button.outerHTML = resumeButton()))
 }
 
 /** Both those that are being recorded and those that are playing. */
@@ -76,7 +76,7 @@ export function pauseAllRecordings(editor: Editor) {
 function setView(editor: Editor, id: string, from: string, to: string) {
   changePart(editor, id, PLAYBACK_VIEW, (view) => {
     view.classList.replace(from, to)
-    view.querySelector(TOGGLE)!.outerHTML = PAUSE_BUTTON
+    view.querySelector(TOGGLE)!.outerHTML = pauseButton()
   })
 }
 

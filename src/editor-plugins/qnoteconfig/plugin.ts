@@ -2,7 +2,7 @@
 import type { AstNode, Editor } from 'hugerte'
 import { addBlockSerializer, parseBlock, serializeEachSafely } from '../shared/blocks'
 import { delegateEvent, fire, later, onEachNote, type NoArguments } from '../shared/events'
-import { escapeHtml } from '../shared/markup'
+import { escapeHtml, translate } from '../shared/markup'
 import { getEditorFlag, setEditorFlag } from '../shared/note-flags'
 
 declare module '../shared/events' {
@@ -37,19 +37,19 @@ export default function qnoteconfig(editor: Editor) {
 }
 
 const tipHtml = (name: string, text: string, attributes = '') =>
-  `<div class="${name}" ${attributes}><i class="${name}__info"></i><div class="${name}__content">${text}</div>` +
-  `<i class="${name}__close" role="button" aria-label="关闭"></i></div>`
+  `<div class="${name}" ${attributes}><i class="${name}__info"></i><div class="${name}__content">${escapeHtml(text)}</div>` +
+  `<i class="${name}__close" role="button" aria-label="${escapeHtml(translate('关闭'))}"></i></div>`
 
 function buildBlock(editor: Editor, node: AstNode) {
   editor.getBody().setAttribute('data-image-mode', node.attr('data-image-mode') || '0')
-  const conflict = escapeHtml(node.attr('data-qnote-conflict') ?? '')
+  const conflict = node.attr('data-qnote-conflict') ?? ''
   const block = parseBlock(
     editor,
     '<div class="plugin-qnoteconfig" data-qnote-tag="qnote-config" data-qnote-preventdelete="true" ' +
       `data-qnote-conflict="${Boolean(conflict)}" contenteditable="false">` +
       '<span class="plugin-qnoteconfig-noshow">&nbsp;</span>' +
-      tipHtml(CONFLICT_TIP, `多端冲突笔记 ${conflict}`, `data-conflict="${conflict}"`) +
-      tipHtml(UNSUPPORTED_TIP, '此笔记中部分内容样式暂无法正常展示，尝试升级至更高版本。') +
+      tipHtml(CONFLICT_TIP, translate('多端冲突笔记 {0}', conflict), `data-conflict="${escapeHtml(conflict)}"`) +
+      tipHtml(UNSUPPORTED_TIP, translate('此笔记中部分内容样式暂无法正常展示，尝试升级至更高版本。')) +
       '</div>',
   )
   for (const name of ['data-divider-info', 'data-symbol-info', 'data-font-info'])

@@ -8,7 +8,7 @@ import { findAll } from '../shared/dom'
 import { delegateEvent, fire, later, sendTask } from '../shared/events'
 import { IMAGE_EXTENSIONS, VIDEO_EXTENSIONS } from '../shared/file-names'
 import { checkBlockWeightLimit } from '../shared/limits'
-import { createNode } from '../shared/markup'
+import { createNode, translate } from '../shared/markup'
 import { changeQuietly } from '../shared/quiet-change'
 import { recoverFailedResources } from '../shared/resources'
 import { buildImageBlock } from './image-block'
@@ -39,7 +39,9 @@ export default function qnoteimage(editor: Editor) {
   addButton('qnote-tuya', {
     text: '插入',
     onAction: () =>
-      editor.dispatch('ShowBubble', { params: { info: '请使用Quor Z93涂鸦', action: 'tuya', param: { aa: '111' } } }),
+      editor.dispatch('ShowBubble', {
+        params: { info: translate('请使用{0}涂鸦', 'Quor Z93'), action: 'tuya', param: { aa: '111' } },
+      }),
   })
 }
 

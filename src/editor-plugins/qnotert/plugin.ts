@@ -1,6 +1,7 @@
 /** Text that is linked to a recording can only be edited on the phone: its paragraph is locked, and a tip says why. */
 import type { Editor } from 'hugerte'
 import { onEachNote } from '../shared/events'
+import { translate } from '../shared/markup'
 
 const LOCKED = 'p.hasrt'
 
@@ -26,7 +27,8 @@ function explainOnHover(editor: Editor) {
     const found = hovered.closest(`${LOCKED}, .rttips, .plugin-layout-notype`)
     if (!found) return hide()
     if (found !== tip) {
-      tip.textContent = found.matches(LOCKED) ? '录音关联内容暂不支持在电脑端编辑' : '当前应用版本暂不支持编辑此内容'
+      const text = found.matches(LOCKED) ? '录音关联内容暂不支持在电脑端编辑' : '当前应用版本暂不支持编辑此内容'
+      tip.textContent = translate(text)
     }
     if (!tip.isConnected) editor.getBody().append(tip)
     Object.assign(tip.style, { top: `${clientY}px`, left: `${clientX}px` })

@@ -9,7 +9,7 @@ import { fire, sendTask, showMessage } from '../shared/events'
 import { makeResourceFileName } from '../shared/file-names'
 import { newResourceGuid } from '../shared/ids'
 import { checkBlockWeightLimit } from '../shared/limits'
-import { createNode, descendants, nodeText, parseInert, textNode } from '../shared/markup'
+import { createNode, descendants, nodeText, parseInert, textNode, translate } from '../shared/markup'
 import { option } from '../shared/options'
 import { CELL_INPUT, CELL_SELECT, TABLE_BLOCK, tableClassNames as classes, WRAP } from './class-names'
 import { buildControls } from './controls'
@@ -38,7 +38,8 @@ function newTableName(editor: Editor): string {
 }
 
 function warnOfLimit(editor: Editor) {
-  showMessage(editor, 'warning', `插入表格数量不能超过${option(editor, 'qnote_table_limit_count')}个`)
+  const text = translate('{0}数量不能超过{1}个', translate('插入表格'), option(editor, 'qnote_table_limit_count'))
+  showMessage(editor, 'warning', text)
 }
 
 const named = (root: AstNode, name: string) => descendants(root).filter((node) => node.name === name)

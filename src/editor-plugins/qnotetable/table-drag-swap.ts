@@ -2,6 +2,7 @@
 import { clamp } from '@vueuse/core'
 import type { Editor } from 'hugerte'
 import { delegateEvent, later } from '../shared/events'
+import { translate } from '../shared/markup'
 import { zoomOf } from '../shared/page-zoom'
 import { throttle } from '../shared/throttle'
 import { ACTIVE, PLUS_BUTTON } from './class-names'
@@ -72,7 +73,7 @@ export class TableDragSwap {
     if (!table || !start || !end || !isPrimaryButtonDown(event)) return
     const type = lineTypeOf(button)
     const label = buildElement('div', ['drag-table-shadow'], { 'data-type': type })
-    label.textContent = `${end[type] - start[type] + 1}${type === Row ? '行' : '列'}`
+    label.textContent = translate(type === Row ? '{0}行' : '{0}列', end[type] - start[type] + 1)
     const line = buildElement('div', ['drag-table-line'])
     this.root.append(label, line)
     this.root.style.overflow = 'hidden'

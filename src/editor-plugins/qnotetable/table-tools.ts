@@ -1,7 +1,8 @@
 /** The actions on selected cells, rows and columns: the command `TableTools`, its menu, and the clipboard of cells. */
 import type { Editor } from 'hugerte'
+import { refuseClipboardAction } from '../shared/clipboard-actions'
 import { closest, findAll } from '../shared/dom'
-import { fire, later, listen, sendTask, showMessage, type NoArguments } from '../shared/events'
+import { fire, later, listen, sendTask, type NoArguments } from '../shared/events'
 import { ACTIVE, CELL, CELL_SELECT, PLUS_AREA, TABLE_BLOCK } from './class-names'
 import { TableSelectionType } from './controls'
 import { lineTypeOf } from './pointer'
@@ -93,7 +94,7 @@ function addMenu(editor: Editor, controller: TableController) {
       text: ACTIONS[action].text,
       onAction() {
         if (action !== 'paste' || canPaste(editor)) editor.execCommand('TableTools', false, action)
-        else showMessage(editor, 'warning', '右键暂时不支持粘贴，请使用⌘/ctrl + V')
+        else refuseClipboardAction(editor, 'Paste')
       },
     })
   }

@@ -5,7 +5,7 @@ import { holdsScript, withoutScript } from '../shared/active-content'
 import { addBlockSerializer, collectKeyedValues, parseBlock, serializeEachSafely } from '../shared/blocks'
 import { findAll } from '../shared/dom'
 import { listen } from '../shared/events'
-import { escapeHtml, parseInert, rawNode } from '../shared/markup'
+import { escapeHtml, parseInert, rawNode, translate } from '../shared/markup'
 import { INLINE_ELEMENTS } from '../shared/note-elements'
 
 /** In text that stays editable: the tag as it came, encoded. A span stands for a tag that the engine would drop. */
@@ -50,8 +50,8 @@ function buildPlaceholder(editor: Editor, node: AstNode) {
     '<div class="plugin-qnoteunknown notype" contenteditable="false" data-delete-twice="true" ' +
     'data-qnote-tag="qnote-unknown" data-forbidden-tool="All" data-no-wordcount="true">' +
     '<div class="plugin-qnoteunknown-wrapper"><div class="text-container">' +
-    `<p class="plugin-qnoteunknown-text">当前应用版本暂不支持${escapeHtml(node.attr('alt') || '该数据')}显示</p>` +
-    '<p class="plugin-qnoteunknown-tips">请升级至最新版本</p></div></div>' +
+    `<p class="plugin-qnoteunknown-text">${escapeHtml(translate('当前应用版本暂不支持{0}显示', node.attr('alt') || '该数据'))}</p>` +
+    `<p class="plugin-qnoteunknown-tips">${escapeHtml(translate('请升级至最新版本'))}</p></div></div>` +
     `<div class="plugin-qnoteunknown-content" data-qnote-key="content" data-value-attr="${UNKNOWN_SOURCE}" ` +
     `${UNKNOWN_SOURCE}="${escapeHtml(node.attr(UNKNOWN_SOURCE) ?? '')}"></div></div>`
   node.replace(parseBlock(editor, html))

@@ -8,6 +8,7 @@ import { checkBlockCount } from '../shared/block-counts'
 import { blockAttributes, tag } from '../shared/block-rules'
 import { formatDuration } from '../shared/display-texts'
 import { FILLER } from '../shared/dom'
+import { translate } from '../shared/markup'
 import { fileManager } from '../shared/resources'
 import { measureVideo, videoStyle } from './video-size'
 
@@ -62,7 +63,7 @@ export function buildVideoBlock(editor: Editor, options: VideoOptions): string {
     tag(
       'div',
       { class: 'plugin-video-play', 'data-duration': formatDuration(Number(duration) || 0, 'ms') },
-      tag('span', { role: 'button', 'aria-label': '播放' }, FILLER),
+      tag('span', { role: 'button', 'aria-label': translate('播放') }, FILLER),
     ),
     RETRY_LINK,
   )

@@ -3,7 +3,7 @@ import type { Editor } from 'hugerte'
 import { isLoadingNote } from './blocks'
 import { findAll, findInNote } from './dom'
 import { showMessage } from './events'
-import { parseInert } from './markup'
+import { parseInert, translate } from './markup'
 import { option } from './options'
 
 const COUNTED = {
@@ -39,7 +39,7 @@ export function roomAtSelection(editor: Editor): Room {
 
 export function limitText(editor: Editor, element: CountedElement): string {
   const { limit, name, unit } = COUNTED[element]
-  return `${name}数量不可超过${option(editor, limit)}${unit}`
+  return translate('{0}数量不可超过{1}{2}', translate(name), option(editor, limit), unit)
 }
 
 /** One warning for each of these kinds whose room was overdrawn. */

@@ -1,5 +1,6 @@
 /** Sizes, durations and times as the blocks of a note show them. */
 import { twoDigits } from '@/base/common/number-texts'
+import { translate } from './markup'
 
 const SIZE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
 
@@ -36,10 +37,10 @@ export function formatDuration(value: number, unit: 'ms' | 's' = 's', forceHours
 
 export function formatDayAndTime(ms: number): string {
   const date = new Date(ms)
-  const time = date.toLocaleTimeString().split(':').slice(0, -1).join(':')
+  const time = formatDateTime(date, 'hh:mm')
   const day = new Date()
-  if (date.toDateString() === day.toDateString()) return `今天 ${time}`
+  if (date.toDateString() === day.toDateString()) return translate('今天 {0}', time)
   day.setDate(day.getDate() - 1)
-  if (date.toDateString() === day.toDateString()) return `昨天 ${time}`
-  return `${formatDateTime(date, 'yyyy年MM月dd日')} ${time}`
+  if (date.toDateString() === day.toDateString()) return translate('昨天 {0}', time)
+  return translate('{0}年{1}月{2}日 {3}', ...formatDateTime(date, 'yyyy-MM-dd').split('-'), time)
 }

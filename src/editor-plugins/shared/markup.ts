@@ -6,8 +6,12 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 /** For text and for attribute values in double quotes. */
 export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => ENTITIES[character]!)
 
-/** For texts that are shown and not saved: in the user's language, when the host has given the engine its texts. */
-export const translate = (text: string) => hugerte.util.I18n.translate(text)
+/**
+ * For texts that are shown and not saved: in the user's language, when the host has given the engine its texts. The
+ * values take the places of {0}, {1} and so on.
+ */
+export const translate = (text: string, ...values: (string | number)[]) =>
+  hugerte.util.I18n.translate([text, ...values])
 
 /** Plain text as paragraphs. The first line joins the one at the caret. */
 export function linesToHtml(text: string): string {

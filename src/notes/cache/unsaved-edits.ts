@@ -5,6 +5,7 @@
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
+import { t } from '@/base/texts'
 import { holdQuit } from '@/state/hold-quit'
 import { $message } from '@/ui-kit/feedback/message'
 import { noteApi } from '../api/note-api'
@@ -115,7 +116,7 @@ class UnsavedEdits {
     if (failures.length) this.retry = setTimeout(() => void this.writeSoon(), RETRY_MS)
     const news = failures.filter(({ reason }) => wasNews || reason instanceof NoteObstacle)
     for (const { reason } of news) commonLog(`updateNote note error: ${errorText(reason)}`, 'error')
-    if (news.length) $message.warning('操作失败')
+    if (news.length) $message.warning(t('home.note-not-saved'))
     this.letQuit()
   }
 

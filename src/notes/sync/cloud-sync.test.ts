@@ -132,7 +132,7 @@ test('an edit whose upload failed outlives a reload of the list', async () => {
   await type('precious')
   for (const path of [PUSH, PULL]) cloud.tell(path, FAILURE)
   await saveNoteTaskBeforeLeave()
-  expect([warning.mock.lastCall, hasUnsentChanges()]).toEqual([['操作失败'], true])
+  expect([warning.mock.lastCall, hasUnsentChanges()]).toEqual([['Couldn’t save the changes'], true])
   await showList()
   await openNote('n')
   expect(store.currentNote.content).toBe('precious')

@@ -3,6 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
+import { t } from '@/base/texts'
 import { isLoginOver } from '@/state/account-api'
 import { OthersLogin, refuseOthersLogin } from '@/state/browser-login'
 import { registerChanges } from '@/state/unsent-changes'
@@ -57,7 +58,7 @@ function pushInTurn({ isRepeated = false } = {}): Promise<void> {
   return (lastPush = lastPush.then(async () => {
     clearTimeout(retry)
     if (await push()) return
-    if (!isRepeated && !isAboutLogin(lastFailure)) $message.warning('操作失败')
+    if (!isRepeated && !isAboutLogin(lastFailure)) $message.warning(t('home.note-not-saved'))
     retry = setTimeout(pushInTurn, isRefusal(lastFailure) ? REFUSED_RETRY_MS : RETRY_MS, { isRepeated: true })
   }))
 }
