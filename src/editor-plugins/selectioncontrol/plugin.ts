@@ -10,6 +10,7 @@ import { guideKeysInFirstLine } from './first-line'
 import { addHandles } from './handles'
 import { reachNoteEnds } from './note-ends'
 import { settleQuickDrops } from './quick-drops'
+import { keepSelectionForMenu } from './right-click'
 import { keepTripleClickInLine } from './triple-click'
 
 declare module '../shared/events' {
@@ -38,6 +39,7 @@ export default function selectioncontrol(editor: Editor) {
   goOnBehindBlocks(editor)
   settleQuickDrops(editor)
   keepTripleClickInLine(editor)
+  keepSelectionForMenu(editor)
   editor.on('mouseup keydown', () => {
     editor.qnoteSelctionChanging = false
     // The engine drops a dragged block on this same release, and the drop asks what was dragged.

@@ -54,6 +54,19 @@ describe('shortcuts', () => {
   })
 })
 
+test('a right-click on the selection keeps it, also on a link and beside the text', async () => {
+  await load('<p>^see <a href="https://example.org/">this</a></p><p>end</p><qnote-divider></qnote-divider>')
+  const selected = () => frame.evaluate('getSelection().toString().trim()')
+  await press('Control+a')
+  const all = await selected()
+  expect(all).toMatch(/^see this\s+end$/)
+  await frame.click('a', { button: 'right' })
+  expect(await selected()).toBe(all)
+  await press('Escape')
+  await page.mouse.click(300, 500, { button: 'right' })
+  expect(await selected()).toBe(all)
+})
+
 test('keys and wheel zoom between 1 and 2.5, and a new note starts at 1', async () => {
   await load('<p>^a</p>')
   await press('Control+-', ...Array<string>(7).fill('Control+='))
