@@ -28,6 +28,7 @@ test('a quick change of output and routing stores and sends both, also after the
   Storage.setItem('audioSplitterStorage', [{ deviceId: 'phone', value: true }])
   const page = openPage(useAudioSettings)
   await pass(0)
+  expect(page.audioSplitterTip.value, 'the hint fits the stored switch').toBe('config.choose-sound-branch')
   get.mockClear()
   page.changeOutput(AudioOutput.BOTH)
   page.changeRouting(false)

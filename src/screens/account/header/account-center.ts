@@ -3,10 +3,12 @@ import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { programFacts } from '@/base/program'
 import { openBrowser } from '@/base/system-calls'
+import { t } from '@/base/texts'
 import { ApiConfig } from '@/data/api-config'
 import { HOST_ENUM } from '@/data/common/address-tables'
 import { accountApi, failureText } from '@/state/account-api'
 import { useCommonStore } from '@/state/common-store'
+import { $message } from '@/ui-kit/feedback/message'
 import { reportButton } from '../reports'
 
 export async function toAccountCenter() {
@@ -14,9 +16,11 @@ export async function toAccountCenter() {
     const url = isWeb ? webAddress() : await transferAddress()
     if (url && !isWeb && programFacts().platform === 'win32') commonLog('[windows]openBrowser')
     if (url) openBrowser(url)
+    else $message.error(t('config.server-exception'))
     reportButton({ pc: 2, web: 1 })
   } catch (error) {
     commonLog(`toAccountCenter error:${failureText(error)}`, 'error')
+    $message.error(t('config.server-exception'))
   }
 }
 

@@ -1,5 +1,5 @@
 /** The sound of the shown device: where it plays, and which of its apps are captured. */
-import { reactive, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { sendTask } from '@/analytics/entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { Storage } from '@/base/common/storage'
@@ -14,12 +14,11 @@ import { delayed, SETTLE_MS } from '../delayed'
 import { useShownDevice } from '../devices/shown-device'
 import { AudioOutput, storedAudio } from './stored-audio'
 
-const tipFor = (isRouted: unknown): TextKey =>
-  isRouted ? 'config.choose-sound-branch' : 'config.default-choose-sound-branch'
-
 export function useAudioSettings() {
   const audio = reactive(storedAudio(undefined))
-  const audioSplitterTip = ref(tipFor(Storage.getItem('audioSplitter')))
+  const audioSplitterTip = computed<TextKey>(() =>
+    audio.audioSplitter ? 'config.choose-sound-branch' : 'config.default-choose-sound-branch',
+  )
   const appList = ref<AudioApp[]>([])
   const outputChange = delayed(SETTLE_MS)
   const routingChange = delayed(SETTLE_MS)
@@ -72,7 +71,6 @@ export function useAudioSettings() {
       const device = currentDevice.value
       sendTask({ eventId: EVENT.PC_SET_PAGE_BTN_CLICK, params: { sw_st: isOn ? '1' : '0' } })
       if (device) setStorageInfo(device.device.device_id, 'audioSplitterStorage', isOn)
-      audioSplitterTip.value = tipFor(isOn)
       // That routing is on the phone learns with the first app's change.
       if (!isOn) {
         Storage.setItem('audioSplitter', 0)
