@@ -9,6 +9,7 @@ import type { StandInPhone } from '../../../stand-ins/phone'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { HistoryPhoneUtil } from '../device/device-history'
 import { MobileDeviceManager } from '../device/device-registry'
+import { reconnectedPhoneToUsb } from '../receivers/switch-to-usb'
 import { AutoConnectManager } from './auto-connect-manager'
 import { ConnectionStrategy } from './connection-strategy'
 import { PreConnectMode } from './pre-connect-mode'
@@ -100,6 +101,18 @@ const absences: [string, () => unknown, string][] = [
     async () => {
       await phone.close()
       setTimeout(() => void phone.joinNetwork(), 250)
+    },
+    '127.0.0.1',
+  ],
+  [
+    'it left on its way to the cable',
+    async () => {
+      const [connected] = MobileDeviceManager.getAllDevices()
+      const moving = reconnectedPhoneToUsb(connected!, { id: 'T1', type: 'phone', brand: 'quor', ip: '127.0.0.9' })
+      await connected!.ended
+      await phone.close()
+      await moving
+      await phone.joinNetwork()
     },
     '127.0.0.1',
   ],

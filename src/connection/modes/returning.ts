@@ -65,6 +65,18 @@ export function bringDevicesBack(): () => void {
     absences.delete(id)
   }
 
+  function startSearch(left: DeviceRecord) {
+    const { mobileDeviceId: id, deviceType, lastSuccessTime = 0 } = left
+    endSearch(id)
+    const search = new AbortController()
+    const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => device.mobileDeviceId)
+    absences.set(id, { deviceType, search, neighbours })
+    const isBrief = Date.now() - lastSuccessTime < RETURNING_TIMES.lasting
+    const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
+    tallies.set(id, tally)
+    bringBack(left, tally, search.signal).catch((error) => log(errorText(error)))
+  }
+
   const stops = [
     eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ mobileDeviceId, deviceType }) => {
       if (absences.has(mobileDeviceId)) return endSearch(mobileDeviceId)
@@ -74,17 +86,9 @@ export function bringDevicesBack(): () => void {
       }
     }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
-      const { mobileDeviceId: id, deviceType } = left
-      if (!left.lastSuccessTime || left.haveSendCloseFalg) return
-      endSearch(id)
-      const search = new AbortController()
-      const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => device.mobileDeviceId)
-      absences.set(id, { deviceType, search, neighbours })
-      const isBrief = Date.now() - left.lastSuccessTime < RETURNING_TIMES.lasting
-      const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
-      tallies.set(id, tally)
-      bringBack(left, tally, search.signal).catch((error) => log(errorText(error)))
+      if (left.lastSuccessTime && !left.haveSendCloseFalg) startSearch(left)
     }),
+    eventBus.on('device-lost', startSearch),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -148,4 +152,11 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
     const stopListening = on('power/screenUnlocked', end)
     signal.addEventListener('abort', end)
   })
+}
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** A device has gone while its connection was moving to the cable. */
+    'device-lost': (device: DeviceRecord) => void
+  }
 }

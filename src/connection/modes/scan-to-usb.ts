@@ -14,6 +14,7 @@ import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
+import { getLoginAccountOpenId } from '../services/account'
 import { MobileDevice } from '../device/mobile-device'
 import { createConnectionId } from '@/base/random'
 import { ConnectionErrorCodeFO, ConnectionErrorFO } from '../attempt/connection-result'
@@ -40,7 +41,7 @@ export class ScanToUSB {
     return null
   }
 
-  async compareIPAddress(entry: AdbDeviceEntry, mobileDevice: MobileDevice): Promise<boolean> {
+  async compareIPAddress(entry: AdbDeviceEntry, mobileDevice: Pick<MobileDevice, 'device'>): Promise<boolean> {
     try {
       return await isSame(entry, mobileDevice)
     } catch (error) {
@@ -72,13 +73,21 @@ export class ScanToUSB {
   }
 }
 
+/** The returned function tells whether the device may still return: what was connected by account leaves with it. */
+export function followAccount({ isPreConnect }: DeviceRecord): () => boolean {
+  const account = getLoginAccountOpenId()
+  return () => !isPreConnect || getLoginAccountOpenId() === account
+}
+
 /**
  * Connects a device over the network as before, once its cable is out. Whatever else is being connected comes first.
  * False when the device is still away at the end.
  */
 export async function returnToNetwork(before: DeviceRecord, serial = ''): Promise<boolean> {
+  const mayReturn = followAccount(before)
   for (;;) {
     await untilFree()
+    if (!mayReturn()) return false
     // The cable may be back by now, or another device in the place that was free.
     if (MobileDeviceManager.getMobileDeviceById(before.mobileDeviceId)) return true
     if (!MobileDeviceManager.hasRoom()) return false
@@ -127,6 +136,6 @@ async function connectAsBefore(before: DeviceRecord) {
   })
 }
 
-async function isSame({ id }: AdbDeviceEntry, { device }: MobileDevice): Promise<boolean> {
+async function isSame({ id }: AdbDeviceEntry, { device }: Pick<MobileDevice, 'device'>): Promise<boolean> {
   return (await isTheGivenIpTheSameWithADB(id, device.ip || NO_ADDRESS)) === true
 }

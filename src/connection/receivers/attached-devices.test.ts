@@ -178,6 +178,21 @@ test('a locked phone keeps its connection until it is unlocked', async () => {
   expect(bringUps()).toBe(1)
 })
 
+test('a locked phone that was disconnected stays so when another one is plugged in', async () => {
+  const before = await connectOverNetwork(phone)
+  phone.behaviour.screenLocked = true
+  plugIn(phone)
+  await settle()
+  before.disconnect()
+  await before.ended
+  phone.behaviour.screenLocked = false
+  await settle()
+  plugIn(pad)
+  await vi.waitFor(() => expect(connected()).toEqual([['pad', 'USB']]))
+  await settle(CONNECTING_MS)
+  expect(connected()).toHaveLength(1)
+})
+
 test("a phone that can't be connected by cable goes back to the network, and is left there", async () => {
   await connectOverNetwork(phone)
   phone.behaviour.activityError = 'Error'

@@ -5,7 +5,7 @@
 import { is_quor } from '@/base/common/phone-brand'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { lookUp } from '@/platform/channels'
-import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
@@ -27,9 +27,17 @@ const isPhone = ({ type }: AdbDeviceEntry) => type === DeviceType.PHONE
 export function receiveAttachedDevices() {
   receive(ConnectionRendererEvent.UPDATE_DEVICE_LIST, takeAttachedDevices)
   receive(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, takeReconnectedDevice)
-  eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, ({ connectFlag, adb_serial_id, haveSendCloseFalg }) => {
-    if (connectFlag === CONNECT_MODE.USB && haveSendCloseFalg) UsbMode.getInstance().leaveAlone(adb_serial_id)
-  })
+  eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, leaveAlone)
+}
+
+/** A device that was sent away isn't connected again by its cable, until that is plugged in anew. */
+async function leaveAlone(left: DeviceRecord) {
+  if (!left.haveSendCloseFalg || left.inSwitchingScanToUsb) return
+  const usb = UsbMode.getInstance()
+  if (left.connectFlag === CONNECT_MODE.USB) return usb.leaveAlone(left.adb_serial_id)
+  // A locked device is at its cable while it is still connected over the network.
+  for (const entry of ConnectionStore.get_adb_devices_list())
+    if (await ScanToUSB.getInstance().compareIPAddress(entry, { device: left })) usb.leaveAlone(entry.id)
 }
 
 async function takeAttachedDevices(attached: AdbDeviceEntry[]) {

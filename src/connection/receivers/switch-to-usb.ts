@@ -4,6 +4,7 @@
  */
 import { sleep } from '@/base/common/sleep'
 import { deepCopy } from '@/base/deep-copy'
+import { eventBus } from '@/base/event-bus'
 import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
@@ -14,7 +15,7 @@ import { ConnectionModal } from '../dialog/connection-modal'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
 import { untilFree } from '../modes/attempt'
-import { returnToNetwork, ScanToUSB } from '../modes/scan-to-usb'
+import { followAccount, returnToNetwork, ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
 
 /** How often a locked device is checked, in ms. */
@@ -87,6 +88,7 @@ async function switchOver(connected: MobileDevice, entry: AdbDeviceEntry, ip: st
   // adb reports attached devices repeatedly, also during a switch.
   if (device.inSwitchingScanToUsb || !connected.ws) return
   log(`${device.deviceType} ${device.ip} -> ${entry.id}`)
+  const mayReturn = followAccount(device)
   ConnectionStore.phoneReadytoConnect(device)
   device.inSwitchingScanToUsb = true
   await ScanToUSB.getInstance().disconnectDeviceBySilence(connected, true)
@@ -101,12 +103,13 @@ async function switchOver(connected: MobileDevice, entry: AdbDeviceEntry, ip: st
     log('USB reconnect failed')
     // Otherwise adb's next report would interrupt the connection again.
     UsbMode.getInstance().leaveAlone(entry.id)
-    return returnToNetwork(device, entry.id)
+    if (mayReturn() && !(await returnToNetwork(device, entry.id))) eventBus.emit('device-lost', device)
+    return
   }
 
   // The mirroring program keeps the port with which it was started.
-  const mirrorScreenPort = device.mirrorScreenPort ?? moved.mirrorScreenPort
-  Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true, mirrorScreenPort })
+  moved.mirrorScreenPort = device.mirrorScreenPort ?? moved.mirrorScreenPort
+  if (mayReturn()) Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })
   ConnectionStore.updateDevice(moved)
   connected.quorScreenServer.sendMsg('ReConnected', {
     ip,

@@ -1,7 +1,6 @@
 /** The signed-in account as phones are told of it. */
 import { ConnectionStore } from '../connection-store'
 
-/** @public */
 export const getLoginAccountOpenId = () => ConnectionStore.getUserInfo()?.openId || ''
 /** @public */
 export const isLoginedQuorAccount = () => getLoginAccountOpenId() !== ''

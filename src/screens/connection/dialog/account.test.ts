@@ -9,6 +9,7 @@ import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { returnToNetwork } from '@/connection/modes/scan-to-usb'
+import { reconnectedPhoneToUsb } from '@/connection/receivers/switch-to-usb'
 import { startGround, type Ground } from '@/connection/testing/ground'
 import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
@@ -121,6 +122,24 @@ test('a phone that went to its cable and back leaves with the account, and one a
   Object.assign(device, { connectFlag: CONNECT_MODE.USB, scanDeviceInfo: first.device })
   signOut()
   expect([MobileDeviceManager.getAllDevices().length, device.scanDeviceInfo]).toEqual([1, undefined])
+})
+
+test.each([
+  ['connects by cable stays there for good', '127.0.0.1', [CONNECT_MODE.USB]],
+  ["can't connect by cable doesn't return to the network", '127.0.0.9', []],
+])('a phone of the account that moves during the sign-out and %s', async (_, ip, expected) => {
+  // After a connection by cable nothing comes by itself.
+  Storage.removeItem('connectFlag')
+  signIn()
+  await vi.waitFor(() => expect(shown()?.isPreConnect).toBe(true))
+  const before = MobileDeviceManager.getConnectMobileDevice()!
+  const moving = reconnectedPhoneToUsb(before, { id: 'T1', type: 'phone', brand: 'quor', ip })
+  await before.ended
+  signOut()
+  await moving
+  const devices = MobileDeviceManager.getAllDevices().map(({ device }) => device)
+  expect(devices.map(({ connectFlag }) => connectFlag)).toEqual(expected)
+  expect(devices.some(({ scanDeviceInfo }) => scanDeviceInfo)).toBe(false)
 })
 
 test('a connected phone is told of the account, and marked as one that uses it until a logout', async () => {
