@@ -318,6 +318,40 @@ test('Exchange: an event that was deleted there comes back with a change made he
   expect(await web.run(`return caldavData.events.filter((e) => e.title === 'Kept').length`)).toBe(1)
 })
 
+test('Exchange: an event of ours comes back with each change, however often it is deleted there', async () => {
+  const { events } = web.cloud.graph
+  const titles = () => [...events.values()].flatMap(({ subject }) => (subject?.startsWith('Phoenix') ? subject : []))
+  await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === 'exchange')
+    await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'Phoenix', dtStart: 1e12, dtEnd: 1e12 }))`)
+  for (const title of ['Phoenix 2', 'Phoenix 3', 'Phoenix 4']) {
+    await expect.poll(pending).toEqual([])
+    for (const { id, subject } of events.values()) if (subject?.startsWith('Phoenix')) events.delete(id)
+    await web.run(`await caldavData.updateEvent({ ...added, title: '${title}' })`)
+    await expect.poll(titles).toEqual([title])
+  }
+  await web.run('caldavData.deleteEvent(added)')
+  await expect.poll(titles).toEqual([])
+})
+
+test.each([
+  ['google', '/calendar/v3/calendars', { status: 403, body: { errors: [{ reason: 'rateLimitExceeded' }] } }],
+  ['exchange', '/v1.0/me/calendars', { status: 429, body: '' }],
+])('%s: a deletion that comes too fast goes again', async (source, calendars, answer) => {
+  await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === '${source}')
+    await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'Busy', dtStart: 1e12, dtEnd: 1e12 }))`)
+  await expect.poll(pending).toEqual([])
+  const path = await web.run<string>(`const row = await caldavDB.get({ dbName: 'caldavEvent', key: added.localId })
+    return [row.accountURL, 'events', row.eventURL].map(encodeURIComponent).join('/')`)
+  web.cloud.tell(`${calendars}/${path}`, answer)
+  const deletions = () => web.cloud.requests.filter((each) => each.method === 'DELETE')
+  web.cloud.requests.length = 0
+  await web.run('caldavData.deleteEvent(added)')
+  await expect.poll(deletions).toHaveLength(1)
+  await sync(source)
+  await expect.poll(deletions).toHaveLength(2)
+  await expect.poll(pending).toEqual([])
+})
+
 test.each(['google', 'exchange'] as const)(
   '%s: a change that arrives after a newer one undoes nothing',
   async (source) => {

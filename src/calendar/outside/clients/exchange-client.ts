@@ -94,8 +94,10 @@ export class ExchangeClient extends OAuthClient {
     if (isFailure(reply) && reply.text?.includes('ErrorDuplicateTransactionId')) {
       // But it refuses one whose content the user has changed since.
       const eventURL = await this.findEarlier(row)
-      // An event that was deleted there meanwhile comes back with the change.
-      reply = await (eventURL ? this.updateEvent({ ...row, eventURL }) : create(`${row.localId}+`))
+      // An event that was deleted there meanwhile comes back with the change, each time with a new id.
+      reply = await (eventURL
+        ? this.updateEvent({ ...row, eventURL, localId: undefined })
+        : create(`${row.localId}+${Date.now()}`))
     }
     if (!isResource(reply)) return reply
     reply.timezone = timezone

@@ -25,8 +25,12 @@ export const hasStatus = (reply: unknown, ...statuses: number[]) =>
 /** Somebody has deleted it there. */
 export const isGone = (reply: unknown) => hasStatus(reply, 404, 410)
 
-/** The provider may never have seen the request, so it must go again. */
-export const isUnanswered = (reply: unknown) => isFailure(reply) && (reply.errorCode === 0 || reply.errorCode >= 500)
+/** Google uses 403 for it too. */
+const isTooFast = ({ errorCode, text }: Failure) => errorCode === 429 || /rateLimitExceeded/i.test(text ?? '')
+
+/** The provider may never have seen the request, or had no time for it, so it must go again. */
+export const isUnanswered = (reply: unknown) =>
+  isFailure(reply) && (reply.errorCode === 0 || reply.errorCode >= 500 || isTooFast(reply))
 
 /** A reply that is neither a failure nor, say, the sign-in page of a hotel's network. */
 export const isResource = <T>(reply: T | Failure | string): reply is T => isJsonObject(reply) && !isFailure(reply)
