@@ -26,9 +26,12 @@ export async function push(changes: Changes) {
 /** The cloud has stored these changes. Whatever was sent of the same records before is out of date. */
 export function markOvertaken(stored: Sent[]) {
   for (const change of stored) {
-    for (const version of unanswered.get(String(change.guid)) ?? [])
-      if (version !== versionOf(change)) overtaken.add(version)
-    unanswered.delete(String(change.guid))
+    const versions = unanswered.get(String(change.guid)) ?? []
+    const at = versions.indexOf(versionOf(change))
+    // A deletion isn't among them, and comes after them all.
+    const earlier = at < 0 ? versions : versions.slice(0, at)
+    for (const version of earlier) overtaken.add(version)
+    unanswered.set(String(change.guid), versions.slice(earlier.length + 1))
   }
 }
 

@@ -339,6 +339,24 @@ test.each([
   expect([shown(), inCloud()]).toMatchObject([titles, titles].map((list) => list.map((title) => ({ title }))))
 })
 
+test('of two updates that are under way together, the later one is not taken for out of date', async () => {
+  await api.createEvent(lunch())
+  const { id } = shown()[0]!
+  const [first, second] = [holdReply(), holdReply()]
+  void api.updateEvent({ id, title: 'Earlier' })
+  await settle()
+  void api.updateEvent({ id, title: 'Latest' })
+  for (const answer of [first, second]) {
+    answer()
+    await settle()
+  }
+  post.mockClear()
+  await pullDataToCloud()
+  await settle()
+  expect(post).toHaveBeenCalledOnce()
+  expect(shown()).toMatchObject([{ title: 'Latest' }])
+})
+
 test('pulls go on after a reply without a mark', async () => {
   post.mockResolvedValueOnce({})
   await pullDataToCloud()
