@@ -7,6 +7,8 @@ import { isWeb } from '@/base/common/build'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { send } from '@/platform/channels'
+import type { DeviceRecord } from '@/protocol/common/device-record'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { MobileDeviceManager } from '../device/device-registry'
 
 type PromptName = 'need_clear_task_prompt' | 'need_exit_kill_task_prompt'
@@ -14,7 +16,15 @@ type PromptName = 'need_clear_task_prompt' | 'need_exit_kill_task_prompt'
 /** By the phone's id. */
 const unanswered = new Map<string, PromptName>()
 
-eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, ({ device_id = '' }) => unanswered.delete(device_id))
+const forget = ({ device_id = '' }: DeviceRecord) => unanswered.delete(device_id)
+eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
+  if (!left.inSwitchingScanToUsb) forget(left)
+})
+eventBus.on('device-lost', forget)
+// A device that connects by cable closes the question whether to connect it, and with it whatever that window shows.
+eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ connectFlag }) => {
+  if (connectFlag === CONNECT_MODE.USB) showLatest()
+})
 
 export function promptToClearTasks(name: PromptName, deviceId = '') {
   if (isWeb) return
@@ -32,6 +42,10 @@ export function promptToClearTasks(name: PromptName, deviceId = '') {
 
 export function cleanUpAnswered(deviceId: string) {
   unanswered.delete(deviceId)
+  showLatest()
+}
+
+function showLatest() {
   const [id, name] = [...unanswered].at(-1) ?? []
   if (name) promptToClearTasks(name, id)
 }

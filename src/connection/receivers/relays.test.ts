@@ -2,12 +2,13 @@
 import { expect, test, vi } from 'vitest'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent as Channel } from '@/protocol/common/page-channels'
+import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { startPhone } from '../../../stand-ins/phone'
 import { useCommonStore } from '@/state/common-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MobileDevice } from '../device/mobile-device'
 import { promptToClearTasks } from '../dialog/clean-up-prompt'
-import { startPage, tellPage, toldOn } from '../testing/computer'
+import { startPage, tellPage, told, toldOn } from '../testing/computer'
 
 const analytics = vi.hoisted(() => ({ sendTask: vi.fn(), traceTask: vi.fn() }))
 vi.mock('@/analytics/entry-points', () => analytics)
@@ -55,4 +56,13 @@ test('a notice that gave way to that of another phone comes back with the answer
   tellPage(Channel.SEND_APP_TASK_CLOSE, 'T3')
   tellPage(Channel.SEND_APP_TASK_CLOSE, 'T1')
   expect(shown()).toEqual(['T1', 'T2', 'T3', 'T1'])
+})
+
+test('a notice stays when its phone moves to the cable', () => {
+  promptToClearTasks('need_clear_task_prompt', 'T1')
+  told.length = 0
+  eventBus.emit(EVENT_BUS_ENUM.DEVICE_DISCONNECT, { device_id: 'T1', inSwitchingScanToUsb: true })
+  eventBus.emit(EVENT_BUS_ENUM.DEVICE_CONNECT, { device_id: 'T1', connectFlag: CONNECT_MODE.USB })
+  expect(toldOn('NOTIFICATION_RECEIVE_MESSAGE')).toHaveLength(1)
+  tellPage(Channel.SEND_APP_TASK_CLOSE, 'T1')
 })
