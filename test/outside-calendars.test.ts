@@ -1,12 +1,13 @@
 /** Outside calendars on the desktop: the sign-in window, the tables, the sync service, and changes sent to Google. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { PORTS } from '../src/base/common/ports'
 import { CALDAV_PASSWORD } from '../stand-ins/cloud/caldav'
 import { makeDatabases } from '../stand-ins/databases'
 import { startSyncService, type StandInSyncService } from '../stand-ins/sync-service'
 import { shows, startAmongStandIns, type World } from './connected-program'
+import { testInTurn } from './in-turn'
 import { clickButton, clickRow, consent, daysOf, isTold, january, logInToCaldav } from './outside-steps'
 
 const ASSETS = 'dist/pages/assets'
@@ -26,7 +27,7 @@ async function expose(name: string, marker: string, member: string) {
     .then((modules) => void (globalThis.${name} = modules.flatMap(Object.values).find((value) => value?.${member})))`)
 }
 
-beforeAll(async () => {
+async function start() {
   world = await startAmongStandIns()
   const folder = join(world.program.data, 'brolane', 'database')
   makeDatabases(folder)
@@ -38,8 +39,8 @@ beforeAll(async () => {
   await world.page.waitForSelector('.settings-dialog')
   await run(`eventBus.emit('switch_menu_page', { name: '日历', key: 'calendar' })`)
   await clickRow(world.page, '日程导入与管理')
-})
-afterAll(() => Promise.all([world?.stop(), service?.stop()]))
+}
+testInTurn(start, () => Promise.all([world?.stop(), service?.stop()]))
 
 const run = <T>(body: string) => world.page.evaluate(`(async () => { ${body} })()`) as Promise<T>
 const shown = (source: string) => daysOf(world.page, source)
