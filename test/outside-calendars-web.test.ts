@@ -384,6 +384,52 @@ test.each(['google', 'exchange'] as const)(
   },
 )
 
+test.each([
+  ['google', '/calendar/v3/calendars', 'Google日程保存失败'],
+  ['exchange', '/v1.0/me/calendars', 'Exchange日程保存失败'],
+])(
+  '%s: a change that is refused for good is told once and stays here; one that the server has no time for goes again',
+  async (source, calendars, notice) => {
+    await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === '${source}')
+    await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'Added', dtStart: 1e12, dtEnd: 1e12 }))
+    globalThis.notices = []
+    globalThis.watcher = new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) for (const { textContent } of addedNodes) notices.push(textContent)
+    })
+    watcher.observe(document.body, { childList: true })`)
+    await expect.poll(pending).toEqual([])
+    const path = await web.run<string>(`const row = await caldavDB.get({ dbName: 'caldavEvent', key: added.localId })
+    return '${calendars}/' + [row.accountURL, 'events', row.eventURL].map(encodeURIComponent).join('/')`)
+    const sent = () => web.cloud.requests.filter((each) => each.path === path).length
+    const notices = () => web.run<string[]>(`return notices.splice(0).filter((text) => text === '${notice}')`)
+    const title = () =>
+      web.run(`await caldavData.setCaldavData()
+      return caldavData.events.find(({ localId }) => localId === added.localId).title`)
+    async function change(title: string, ...answers: number[]) {
+      web.cloud.requests.length = 0
+      web.cloud.tell(path, ...answers.map((status) => ({ status, body: '' })))
+      await web.run(`await caldavData.updateEvent({ ...added, title: '${title}' })`)
+      await expect.poll(sent).toBeGreaterThan(0)
+    }
+    await change('Refused', 400)
+    await expect.poll(pending).toEqual([])
+    for (let n = 0; n < 2; n++) await sync(source)
+    await push()
+    expect([sent(), await title(), await notices()]).toEqual([1, 'Refused', [notice]])
+
+    await change('Taken', 503, 429)
+    for (const requests of [2, 4]) {
+      await sync(source)
+      await expect.poll(sent).toBe(requests)
+    }
+    await expect.poll(pending).toEqual([])
+    await sync(source)
+    expect([await title(), await notices()]).toEqual(['Taken', [notice]])
+    await web.run('watcher.disconnect(); caldavData.deleteEvent(added)')
+    await expect.poll(pending).toEqual([])
+  },
+)
+
 test('an account that is deleted in another tab stays deleted', async () => {
   const other = await web.browser.newPage()
   await other.goto(web.page.url())

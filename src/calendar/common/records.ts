@@ -17,7 +17,14 @@ export const isSameId = (a: RecordId | null | undefined, b: RecordId | null | un
   a !== undefined && a !== null && String(a) === String(b)
 
 /** What is still to be done with a record: the `synced` field, and the `status` of what travels to the cloud. */
-export const Pending = { NONE: 0, ADD: 1, UPDATE: 2, DELETE: 3 } as const
+export const Pending = {
+  NONE: 0,
+  ADD: 1,
+  UPDATE: 2,
+  DELETE: 3,
+  /** Outside events: the provider will never take the change. It stays here, and goes again with the user's next one. */
+  REFUSED: 4,
+} as const
 
 export const EventStatus = { NORMAL: 1, CANCELLED: 2 } as const
 

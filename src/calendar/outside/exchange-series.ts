@@ -4,7 +4,7 @@ import { showToast } from '@/ui-kit/feedback/message'
 import { announceChange } from '../calendar-store'
 import type { RecordId } from '../common/records'
 import { ExchangeClient } from './clients/exchange-client'
-import { isResource, isUnanswered } from './clients/oauth-client'
+import { isResource, mustGoAgain } from './clients/oauth-client'
 import { format, reverseFormat } from './common/graph-events'
 import type { OutsideEvent } from './common/records'
 import { logFailure, newLocalId } from './helpers'
@@ -21,7 +21,7 @@ export async function insertSeries(event: OutsideEvent) {
   const row = { ...reverseFormat(event), localId: newLocalId() }
   const first = await client.insertEvent(row)
   // Only the reply may have been lost. By the same id Graph recognises the series, and doesn't create a second one.
-  const reply = isUnanswered(first) ? await client.insertEvent(row) : first
+  const reply = mustGoAgain(first) ? await client.insertEvent(row) : first
   // No row keeps the series for a second try.
   if (!isResource(reply)) return showToast('Exchange日程保存失败')
   eventBus.emit(
@@ -49,7 +49,10 @@ export async function updateInGraph(event: OutsideEvent, isSeries: boolean): Pro
   const client = clientOf(event)
   const row = await changesOf(event, client)
   const reply = await client.updateEvent(row)
-  if (!isResource(reply)) return false
+  if (!isResource(reply)) {
+    showToast('Exchange日程保存失败')
+    return false
+  }
   const instances = isSeries ? await client.getEventInstances(row.accountURL, reply.id) : [reply]
   eventBus.emit('exchangeRecurrenceEventUpdate', instances, row.accountURL, isSeries)
   return true

@@ -6,7 +6,7 @@ import type { EventRow, OutsideAccount, OutsideCalendar, ProviderEvent } from '.
 import { flatMapInSlices } from '../helpers'
 import { EXCHANGEINFO } from '../providers'
 import { JSON_BODY } from './http'
-import { isFailure, isGone, isResource, isUnanswered, OAuthClient, type Failure } from './oauth-client'
+import { isFailure, isGone, isResource, mustGoAgain, OAuthClient, type Failure } from './oauth-client'
 import type { ClientHost, Taken } from './outside-calendar-client'
 
 interface GraphCalendar {
@@ -118,18 +118,20 @@ export class ExchangeClient extends OAuthClient {
     // It was deleted there, and comes back as a new event with the user's change.
     if (isGone(reply) && row.localId) return this.insertEvent(row, taken)
     if (isResource(reply)) await taken?.(row)
-    else showToast('Exchange日程保存失败')
     return reply
   }
 
   override async deleteEvent<Row extends EventAddress & Partial<EventRow>>(row: Row, taken?: Taken<Row>) {
     const earlier = row.eventURL ? undefined : await this.findEarlier(row)
     const eventURL = row.eventURL || earlier
-    if (eventURL && isUnanswered(await this.request(eventUrl({ ...row, eventURL }), 'DELETE'))) return
+    const reply = eventURL ? await this.request(eventUrl({ ...row, eventURL }), 'DELETE') : ''
+    if (mustGoAgain(reply)) return reply
     await taken?.(row)
-    if (!earlier) return
-    await this.dropTwin(row, earlier)
-    await this.host.setCaldavData()
+    if (earlier) {
+      await this.dropTwin(row, earlier)
+      await this.host.setCaldavData()
+    }
+    return reply
   }
 
   /** Between two attempts a sync may have found the event, and stored it as somebody else's. */

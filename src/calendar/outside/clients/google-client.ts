@@ -7,7 +7,7 @@ import { parseContent } from '../common/stored-content'
 import { flatMapInSlices, logFailure } from '../helpers'
 import { GOOGLEINFO } from '../providers'
 import { JSON_BODY } from './http'
-import { hasStatus, isGone, isResource, isUnanswered, OAuthClient, type Failure } from './oauth-client'
+import { hasStatus, isGone, isResource, mustGoAgain, OAuthClient, type Failure } from './oauth-client'
 import type { ClientHost, Taken } from './outside-calendar-client'
 
 interface CalendarListEntry {
@@ -18,6 +18,8 @@ interface CalendarListEntry {
   selected?: boolean
   accessRole: string
 }
+
+type Reply = GoogleEvent | Failure | string
 
 const PAGE_SIZE = 2500
 const EVENT_FILE_SUFFIX = '@google.com.ics'
@@ -68,33 +70,36 @@ export class GoogleClient extends OAuthClient {
     ])
   }
 
-  override async insertEvent(row: EventRow, taken: Taken<EventRow>): Promise<void> {
+  override async insertEvent(row: EventRow, taken: Taken<EventRow>): Promise<Reply> {
     const sent = { ...row, eventURL: chosenId(row) }
     const reply = await this.create(row)
     // An earlier attempt has arrived after all.
     if (hasStatus(reply, ID_IN_USE)) return this.updateEvent(sent, taken)
     // The event may be at Google although no answer came. A sync must know it as this row's, and a deletion must reach it.
-    if (isResource(reply) || isUnanswered(reply))
+    if (isResource(reply) || mustGoAgain(reply))
       await this.host.tables.storeEvent({ localId: row.localId, eventURL: sent.eventURL })
     if (isResource(reply)) await this.finish(sent, reply, taken)
+    return reply
   }
 
-  override async updateEvent(row: EventRow, taken: Taken<EventRow>): Promise<void> {
+  override async updateEvent(row: EventRow, taken: Taken<EventRow>): Promise<Reply> {
     const { body } = parseContent(row.content)
     const reply = await this.change<GoogleEvent>(this.eventUrl(row), 'PUT', (atGoogle) => mergeUpdate(atGoogle, body))
-    if (isGone(reply)) {
-      // It was deleted there, and comes back as a new event with the user's change.
-      if (row.eventURL !== chosenId(row)) return this.insertEvent(row, taken)
-      // The insert that got no answer never arrived.
-      await this.finish(row, await this.create(row), taken)
-    } else if (!isUnanswered(reply)) await this.finish(row, reply, taken)
+    // It was deleted there, and comes back as a new event with the user's change.
+    if (isGone(reply) && row.eventURL !== chosenId(row)) return this.insertEvent(row, taken)
+    // The insert that got no answer never arrived.
+    const written = isGone(reply) ? await this.create(row) : reply
+    if (isResource(written)) await this.finish(row, written, taken)
+    return written
   }
 
   /** An event that Google refuses to delete comes back with the next sync. */
   override async deleteEvent(row: EventRow, taken: Taken<EventRow>) {
     // Its insertion may have arrived, although nothing of it was heard here.
     const eventURL = row.eventURL || chosenId(row)
-    if (!isUnanswered(await this.request(this.eventUrl({ ...row, eventURL }), 'DELETE'))) await taken(row)
+    const reply = await this.request(this.eventUrl({ ...row, eventURL }), 'DELETE')
+    if (!mustGoAgain(reply)) await taken(row)
+    return reply
   }
 
   override async updateCalendar(calendar: OutsideCalendar, taken: Taken<OutsideCalendar>) {
@@ -102,7 +107,7 @@ export class GoogleClient extends OAuthClient {
     const changes = { selected: Boolean(calendar.visible), colorId: this.getColorIdByColor(calendar.color) }
     // The entry is replaced whole, and also holds the user's default reminders and own name for the calendar.
     const reply = await this.change<CalendarListEntry>(url, 'PUT', (entry) => JSON.stringify({ ...entry, ...changes }))
-    if (!isUnanswered(reply)) await taken(calendar)
+    if (!mustGoAgain(reply)) await taken(calendar)
   }
 
   async getColors() {
@@ -161,13 +166,12 @@ export class GoogleClient extends OAuthClient {
   }
 
   /** Cancels the excluded occurrences. The change counts as taken once Google has the event and has heard of them all. */
-  private async finish(row: EventRow, written: GoogleEvent | Failure | string, taken: Taken<EventRow>) {
+  private async finish(row: EventRow, written: GoogleEvent, taken: Taken<EventRow>) {
     const { childs } = parseContent(row.content, this.getEventId(row.eventURL!))
     const replies = await Promise.all(
       childs.map((child) => this.request(this.eventsUrl(row), 'POST', child, JSON_BODY)),
     )
     // A refusal is no failure: Google refuses the cancellations that it has from an earlier update.
-    if (isResource(written) && !replies.some(isUnanswered))
-      await taken({ ...row, eventURL: written.id, etag: written.etag })
+    if (!replies.some(mustGoAgain)) await taken({ ...row, eventURL: written.id, etag: written.etag })
   }
 }

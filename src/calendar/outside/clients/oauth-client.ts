@@ -28,21 +28,29 @@ export const isGone = (reply: unknown) => hasStatus(reply, 404, 410)
 /** Google uses 403 for it too. */
 const isTooFast = ({ errorCode, text }: Failure) => errorCode === 429 || /rateLimitExceeded/i.test(text ?? '')
 
-/** The provider may never have seen the request, or had no time for it, so it must go again. */
-export const isUnanswered = (reply: unknown) =>
-  isFailure(reply) && (reply.errorCode === 0 || reply.errorCode >= 500 || isTooFast(reply))
-
-/** A reply that is neither a failure nor, say, the sign-in page of a hotel's network. */
-export const isResource = <T>(reply: T | Failure | string): reply is T => isJsonObject(reply) && !isFailure(reply)
-
 /** Somebody may be changing the resource at the same time. */
 const MOST_ATTEMPTS = 3
 const CHANGED_MEANWHILE = 412
+
+/** No answer, a login that has run out, an answer that took too long, and a resource that others keep changing. */
+const PASSING = [0, 401, 408, CHANGED_MEANWHILE]
+
+/** The provider may never have seen the request, or can't take it at the moment, so it must go again. */
+export const mustGoAgain = (reply: unknown) =>
+  hasStatus(reply, ...PASSING) || (isFailure(reply) && (reply.errorCode >= 500 || isTooFast(reply)))
+
+/** The same request would be refused again. */
+export const isRefused = (reply: unknown) => isFailure(reply) && !mustGoAgain(reply)
+
+/** A reply that is neither a failure nor, say, the sign-in page of a hotel's network. */
+export const isResource = <T>(reply: T | Failure | string): reply is T => isJsonObject(reply) && !isFailure(reply)
 
 export abstract class OAuthClient extends OutsideCalendarClient {
   isRefreshing = false
   /** The requests that have met 401 and wait for the renewal of the token. */
   requests: { resend: () => void; fail: (error: unknown) => void }[] = []
+  /** The requests whose server error the user knows of. Most go again by themselves. */
+  private readonly toldErrors = new Set<string>()
 
   /** The address and the fields of the refresh-token grant. */
   protected abstract refreshGrant(): [url: string, fields: Record<string, string>]
@@ -62,7 +70,7 @@ export abstract class OAuthClient extends OutsideCalendarClient {
       if (authorization === this.account.authorization) await this.renewal()
       reply = await attempt()
     }
-    if (reply.status >= 500) showToast(`${this.account.source}服务器内部错误`)
+    this.tellServerError(`${method} ${url}`, reply.status)
     return reply.status && reply.status < 300 ? parse<T>(reply.text) : { errorCode: reply.status, text: reply.text }
   }
 
@@ -116,6 +124,12 @@ export abstract class OAuthClient extends OutsideCalendarClient {
       pages.push(reply)
     }
     return pages
+  }
+
+  private tellServerError(request: string, status: number) {
+    if (status < 500) return void (status && this.toldErrors.delete(request))
+    if (!this.toldErrors.has(request)) showToast(`${this.account.source}服务器内部错误`)
+    this.toldErrors.add(request)
   }
 
   /** Waits for a new token. Only the first request to ask starts the renewal. */

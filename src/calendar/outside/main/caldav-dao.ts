@@ -1,6 +1,7 @@
 /** `caldavDao`: everything that a page may run on the tables of the outside calendars, which the sync service creates. */
 import type { SqlValue } from '@/data/main/database-protocol'
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
+import { Pending } from '../../common/records'
 import type { CaldavOperations } from '../common/operations'
 import { DEFAULT_FREQUENCY, type NewAccount } from '../common/records'
 
@@ -16,6 +17,7 @@ const CALENDAR_COLUMNS =
   'account_id, accountDisplayName, accountURL, source, ctag, color, syncToken, canEdit, visible, synced'
 const EVENT_COLUMNS = 'content, accountURL, eventURL, etag, localId, synced, active, reminder_lastupdate'
 const EVENTS_WITH_CALENDARS = 'caldavEvent JOIN caldavCalendar USING (accountURL)'
+const WHERE_PENDING = `WHERE caldavEvent.synced BETWEEN ${Pending.ADD} AND ${Pending.DELETE}`
 
 /** The fields of a page's record that are columns of the table. */
 function rowOf(columns: string, record: object): Record<string, SqlValue> {
@@ -79,7 +81,7 @@ export const caldavDao = (db: SqliteDatabase): CaldavDao => ({
 
   getEventList: (filter) =>
     db.all(`SELECT content, accountURL, eventURL, caldavEvent.synced, localId, account_id
-      FROM caldavEvent LEFT JOIN caldavCalendar USING (accountURL) ${filter?.isPending ? 'WHERE caldavEvent.synced' : ''}`),
+      FROM caldavEvent LEFT JOIN caldavCalendar USING (accountURL) ${filter?.isPending ? WHERE_PENDING : ''}`),
 
   async countEventByAccount(accountId) {
     const sql = `SELECT COUNT(*) AS count FROM ${EVENTS_WITH_CALENDARS} WHERE account_id = ?`

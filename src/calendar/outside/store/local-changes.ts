@@ -1,10 +1,13 @@
 /**
  * The user's changes of outside calendars and events: each is stored with a mark, sent to the provider, and loses the
- * mark once the provider has taken it. What stays marked goes again with the next change, or after the next sync.
+ * mark once the provider has taken it. What stays marked goes again with the next change, or after the next sync, unless
+ * the provider has refused it for good.
  */
 import { isWeb } from '@/base/common/build'
 import { debounceFun } from '@/base/rate-limits'
+import { showToast } from '@/ui-kit/feedback/message'
 import { isSameId, Pending, type RecordId } from '../../common/records'
+import { isFailure, isGone, isRefused } from '../clients/oauth-client'
 import type { OutsideCalendarClient } from '../clients/outside-calendar-client'
 import { reverseFormat } from '../common/graph-events'
 import type { CalendarChange, EventChange } from '../common/operations'
@@ -24,10 +27,15 @@ const given = <T extends object>(fields: T) =>
 const storedForm = (event: OutsideEvent, changedOccurrences?: OutsideEvent[]) =>
   event.source === 'exchange' ? reverseFormat(event) : createContent(event, changedOccurrences)
 
+const tellFailure = ({ account }: OutsideCalendarClient) =>
+  showToast(`${account.source === 'google' ? 'Google' : 'Exchange'}日程保存失败`)
+
 export function localChanges(tables: OutsideTables) {
   let changeCount = 0
   /** By `localId` or `accountURL`: the count at the record's last change. */
   const lastChange = new Map<string, number>()
+  /** By `localId`: the events whose last change has failed to the user's knowledge. It may go again many times. */
+  const toldFailures = new Set<string>()
 
   /**
    * Sends in each account's turn, and reads the records only then: so none is sent while an earlier send of it is under
@@ -61,9 +69,20 @@ export function localChanges(tables: OutsideTables) {
       hasChanged(localId)
         ? tables.storeEvent(given({ localId, eventURL, etag }))
         : updateEventTrue({ localId, eventURL, etag, content })
-    if (row.synced === Pending.DELETE) await client.deleteEvent?.(row, deleteEventTrue)
+    if (row.synced === Pending.DELETE) {
+      const reply = await client.deleteEvent?.(row, deleteEventTrue)
+      if (isRefused(reply) && !isGone(reply)) tellFailure(client)
+      return
+    }
     // Without an address the event is new to the provider, whatever the last change of it was.
-    else await (row.eventURL ? client.updateEvent?.(row, taken) : client.insertEvent?.(row, taken))
+    const reply = await (row.eventURL ? client.updateEvent?.(row, taken) : client.insertEvent?.(row, taken))
+    if (isFailure(reply) && !hasChanged(row.localId)) await keepUnsent(client, row, isRefused(reply))
+  }
+
+  async function keepUnsent(client: OutsideCalendarClient, { localId }: EventRow, isFinal: boolean) {
+    if (isFinal || !toldFailures.has(localId)) tellFailure(client)
+    toldFailures.add(localId)
+    if (isFinal) await tables.storeEvent({ localId, synced: Pending.REFUSED })
   }
 
   const pushEventData2 = () => push(() => tables.getPendingEvents(), sendEvent).catch(logFailure('pushEventData'))
@@ -82,6 +101,7 @@ export function localChanges(tables: OutsideTables) {
 
   async function change(key: string, write: Promise<unknown>, startPush: () => unknown) {
     lastChange.set(key, ++changeCount)
+    toldFailures.delete(key)
     const reply = await write
     startPush()
     return reply

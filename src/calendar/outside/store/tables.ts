@@ -18,7 +18,7 @@ export interface OutsideTables {
   getEventListByCalendar(accountURL: string): Promise<EventRow[]>
   /** Above 0 exactly when the account has events. */
   countEventByAccount(accountId: RecordId): Promise<number | undefined>
-  /** The rows with a change that the provider hasn't taken yet. */
+  /** The rows with a change that the provider hasn't taken yet, and may take. */
   getPendingEvents(): Promise<OwnedEventRow[]>
 
   // These write the given fields and no others. Each takes its place among the writes as soon as it is called.

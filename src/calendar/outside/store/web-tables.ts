@@ -81,7 +81,7 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
     const rows = await this.search({
       dbName: 'caldavEvent',
       index: 'synced',
-      value: IDBKeyRange.lowerBound(Pending.ADD),
+      value: IDBKeyRange.bound(Pending.ADD, Pending.DELETE),
     })
     // An earlier version could store a few fields of an event that was gone.
     const whole = rows.filter(({ accountURL }) => accountURL)
