@@ -1,5 +1,4 @@
-import { afterAll, beforeAll, beforeEach, type RunnerTestCase } from 'vitest'
-import { getFn } from 'vitest/suite'
+import { afterAll, beforeAll, beforeEach, TestRunner, type RunnerTestCase } from 'vitest'
 
 /** A second try may go through all tests of its file. */
 const TIMEOUT_MS = 600_000
@@ -17,7 +16,7 @@ export function testInTurn(start: () => Promise<unknown>, stop: () => Promise<un
     await stop()
     await start()
     for (const test of earlier) {
-      if (test !== task && test.result?.state !== 'skip') await getFn(test)()
+      if (test !== task && test.result?.state !== 'skip') await TestRunner.getTestFn(test)()
     }
   }, TIMEOUT_MS)
 }

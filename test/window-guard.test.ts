@@ -97,7 +97,7 @@ test("in a frame the browser's keys and menu are refused after its own handlers,
 
 test('the browser zooms nothing, and opens no file or link that is dropped on the page', async () => {
   const refused = await page.evaluate(`{
-    document.body.append(Object.assign(document.createElement('textarea'), { id: 'field' }))
+    const field = document.body.appendChild(document.createElement('textarea'))
     const isRefused = (element, Kind, type, more) =>
       !element.dispatchEvent(new Kind(type, { bubbles: true, cancelable: true, ...more }))
     const drag = (element, add) => {

@@ -28,6 +28,8 @@ test('each start has its phone connected once, as soon as there is a page that c
   page.documentId++
   storeConnectionRequest(readSecondStart(['--h=192.168.1.8', '--n=T1', '--seq=4']))
   doConnectionRequest(false)
+  storeConnectionRequest(readSecondStart(['myapp://open']))
+  doConnectionRequest(false)
   expect(told()).toEqual([])
   doConnectionRequest(true)
   const phone = { hostnameFromService: '192.168.1.8', nameFromService: 'T1', connSeq: 4 }

@@ -13,7 +13,8 @@ let request: Request | undefined
 
 /** Stores a start's switches. A second start changes only those that it gives. */
 export function storeConnectionRequest(given: Partial<Request>) {
-  request = { ...request!, ...given }
+  // A start that names no phone leaves the one that still waits for the page.
+  if (given.h || !request?.h) request = { ...request!, ...given }
 }
 
 /** The id of the document that last reported being mounted. A reload changes the id. */
