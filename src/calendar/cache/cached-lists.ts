@@ -1,5 +1,5 @@
 /** The lists of the calendar cache, apart from its methods, for the modules that fill them. */
-import type { CalendarRecord, EventRecord } from '../common/records'
+import { isSameId, type CalendarRecord, type EventRecord, type RecordId } from '../common/records'
 
 /** What the cache needs of the outside calendars. It hands them every change of a record that has a `source`. */
 export interface OutsideCalendars {
@@ -28,3 +28,7 @@ export function outsideCalendars(): OutsideCalendars {
   if (!cachedLists.caldavData) throw new Error('The outside calendars are not loaded')
   return cachedLists.caldavData
 }
+
+/** A screen may still know a calendar by its id from before the upload. */
+export const latestCalendarId = <Id extends RecordId | undefined>(known: Id): RecordId | Id =>
+  cachedLists.calendars.find(({ id, localId }) => isSameId(id, known) || isSameId(localId, known))?.id ?? known

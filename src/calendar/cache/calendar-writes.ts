@@ -2,7 +2,7 @@
 import { commonLog } from '@/base/common/log'
 import { Account } from '../common/built-in-calendars'
 import { isSameId, succeeded, type CalendarRecord, type OperationResult, type RecordId } from '../common/records'
-import { cachedLists, outsideCalendars } from './cached-lists'
+import { cachedLists, latestCalendarId, outsideCalendars } from './cached-lists'
 import { syncDb } from './deferred-writes'
 import { add, canAdd, isOffline, OFFLINE, remove, replace } from './list-steps'
 
@@ -36,7 +36,7 @@ export function updateCalendars(calendar: CalendarRecord): OperationResult {
   if (isOffline()) return OFFLINE
   if (calendar.source) outsideCalendars().updateCalendar(calendar)
   else {
-    calendar.id = calendar._id
+    calendar.id = calendar._id = latestCalendarId(calendar._id)
     replace(cachedLists.calendars, calendar)
     syncDb.updateCalendars(getCalendar(calendar))
   }
@@ -44,8 +44,9 @@ export function updateCalendars(calendar: CalendarRecord): OperationResult {
   return succeeded(true)
 }
 
-export function setCalendarVisible(calendarId: RecordId, visible: number): OperationResult {
+export function setCalendarVisible(knownId: RecordId, visible: number): OperationResult {
   if (isOffline()) return OFFLINE
+  const calendarId = latestCalendarId(knownId)
   const calendar = cachedLists.calendars.find(({ id }) => isSameId(id, calendarId))
   if (!calendar) return { success: false, message: '失败' }
   calendar.visible = visible
@@ -56,8 +57,9 @@ export function setCalendarVisible(calendarId: RecordId, visible: number): Opera
 }
 
 /** Its events go with it. */
-export function deleteCalendars(calendarId: RecordId): OperationResult {
+export function deleteCalendars(knownId: RecordId): OperationResult {
   if (isOffline()) return OFFLINE
+  const calendarId = latestCalendarId(knownId)
   commonLog(`[calendar][删除日程类型的所有日程] 删除日程ID: ${calendarId}`)
   remove(cachedLists.events, (event) => isSameId(event.calendarId, calendarId))
   remove(cachedLists.calendars, ({ id }) => isSameId(id, calendarId))

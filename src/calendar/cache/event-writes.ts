@@ -7,7 +7,7 @@ import { deepCopy } from '@/base/deep-copy'
 import { durationFormat, endOf } from '../common/dates'
 import { EventStatus, hasCloudId, isSameId, seriesIdOf, succeeded } from '../common/records'
 import type { EventRecord, OperationResult } from '../common/records'
-import { cachedLists, outsideCalendars } from './cached-lists'
+import { cachedLists, latestCalendarId, outsideCalendars } from './cached-lists'
 import { syncDb } from './deferred-writes'
 import { add, canAdd, isOffline, OFFLINE, remove, replace } from './list-steps'
 
@@ -22,7 +22,7 @@ const cachedEvent = ({ id, localId = String(id) }: EventRecord) =>
 
 function takeLatestIds(event: EventRecord) {
   const { id, _id, guid, originalSyncId } = cachedEvent(event) ?? event
-  Object.assign(event, { id, _id, guid, originalSyncId })
+  Object.assign(event, { id, _id, guid, originalSyncId, calendarId: latestCalendarId(event.calendarId) })
 }
 
 /** Brings the event into the form of a stored one, and gives the copy for the writer, which still needs the end. */
@@ -37,6 +37,7 @@ export async function createEvent(event: EventRecord): Promise<OperationResult> 
   if (event.source ? isOffline() : !canAdd()) return OFFLINE
   if (event.source) await outsideCalendars().addEvent(event)
   else {
+    event.calendarId = latestCalendarId(event.calendarId)
     syncDb.createEvent(settleLength(event))
     add(cachedLists.events, event, 'event')
     log('新建日程', event)

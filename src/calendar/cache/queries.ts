@@ -15,7 +15,7 @@ import {
 } from '../common/occurrences'
 import { isSameId, Pending, succeeded, type RecordId, type StoredRecord } from '../common/records'
 import { startsInOwnZone } from '../outside/common/own-zone'
-import { cachedLists } from './cached-lists'
+import { cachedLists, latestCalendarId } from './cached-lists'
 
 const isPresent = ({ synced }: StoredRecord) => synced !== Pending.DELETE
 
@@ -34,7 +34,8 @@ export function queryCalendarsAndCalDav() {
   return succeeded(calendars)
 }
 
-export function getEventsByCalendarId(calendarId: RecordId) {
+export function getEventsByCalendarId(knownId: RecordId) {
+  const calendarId = latestCalendarId(knownId)
   const isExistEvents = cachedLists.events.some((event) => isPresent(event) && isSameId(event.calendarId, calendarId))
   return succeeded({ isExistEvents })
 }

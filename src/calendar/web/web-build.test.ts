@@ -172,6 +172,22 @@ test.each([
   expect([shown(), inCloud()]).toMatchObject([titles, titles].map((list) => list.map((title) => ({ title }))))
 })
 
+test('a calendar is found by its first id, which screens may still have, after its upload too', async () => {
+  cache.insertCalendars({ displayName: 'Old' })
+  const opened = { ...cache.calendars.at(-1)! }
+  await settle()
+  await cache.createEvent(lunch({ calendarId: opened.id }))
+  cache.updateCalendars({ ...opened, displayName: 'New' })
+  await settle()
+  expect(cloud.contents.slice(5)).toMatchObject([{ displayName: 'New' }, { title: 'Lunch', displayName: 'New' }])
+  expect(cache.setCalendarVisible(opened.id!, 0)).toMatchObject({ success: true })
+  await settle()
+  expect(cloud.contents.at(5)).toMatchObject({ visible: '0' })
+  cache.deleteCalendars(opened.id!)
+  await settle()
+  expect(cloud.records).toHaveLength(5)
+})
+
 test('a change outlives a failed push and a rebuild of the lists', async () => {
   post.mockRejectedValueOnce('Network Error')
   await cache.createEvent(lunch())
