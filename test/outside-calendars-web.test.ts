@@ -430,6 +430,41 @@ test.each([
   },
 )
 
+test.each([
+  ['changed', `caldavData.updateEvent({ ...added, title: 'Here' })`],
+  ['deleted', `caldavData.deleteEvent(added)`],
+])('an event that is %s here while another tab changes it keeps the change of that tab', async (_, change) => {
+  await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === 'google')
+    await caldavData.addEvent((globalThis.added = { calendarId: id, title: 'First', dtStart: 1e12, dtEnd: 1e12 }))`)
+  await expect.poll(pending).toEqual([])
+  const other = await web.browser.newPage()
+  await other.goto(web.page.url())
+  await other.waitForFunction('globalThis.clientOf')
+  await web.page.bringToFront()
+  await web.run(`const plain = fetch
+    delete globalThis.release
+    globalThis.fetch = async (url, request) => {
+      const reply = await plain(url, request)
+      if (!['PUT', 'DELETE'].includes(request.method)) return reply
+      globalThis.fetch = plain
+      return new Promise((resolve) => (globalThis.release = () => resolve(reply)))
+    }
+    await ${change}`)
+  await web.page.waitForFunction('globalThis.release')
+  // It can't send the change by itself.
+  await other.evaluate(`globalThis.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
+    caldavData.updateEvent({ ...caldavData.events.find(({ title }) => title === 'First'), title: 'There' })`)
+  await other.close()
+  await web.run('release()')
+  await sync('google')
+  await expect.poll(pending).toEqual([])
+  const found = () => [...web.cloud.google.events.values()].filter(({ summary }) => summary === 'There')
+  expect(found()).toHaveLength(1)
+  await sync('google')
+  await web.run(`caldavData.deleteEvent(caldavData.events.find(({ title }) => title === 'There'))`)
+  await expect.poll(found).toEqual([])
+})
+
 test('an account that is deleted in another tab stays deleted', async () => {
   const other = await web.browser.newPage()
   await other.goto(web.page.url())

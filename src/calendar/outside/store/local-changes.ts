@@ -59,18 +59,19 @@ export function localChanges(tables: OutsideTables) {
 
   const updateCalendarTrue = ({ accountURL }: CalendarChange) =>
     tables.storeCalendar({ accountURL, synced: Pending.NONE })
-  const updateEventTrue = ({ localId, eventURL, etag, content }: EventChange) =>
-    tables.storeEvent(given({ localId, eventURL, etag, content, synced: Pending.NONE }))
-  const deleteEventTrue = async ({ localId }: Partial<EventRow>) => localId && tables.removeEvent(localId)
+  const updateEventTrue = ({ localId, eventURL, etag, content }: EventChange, sent?: EventRow) =>
+    tables.storeEvent(given({ localId, eventURL, etag, content, synced: Pending.NONE }), sent)
+  const deleteEventTrue = async ({ localId }: Partial<EventRow>, sent?: EventRow) =>
+    localId && tables.removeEvent(localId, sent)
 
   async function sendEvent(client: OutsideCalendarClient, row: EventRow, hasChanged: (key: string) => boolean) {
     // A row that has changed meanwhile keeps its mark and its content, and only learns its place at the provider.
     const taken = ({ localId, eventURL, etag, content }: EventRow) =>
       hasChanged(localId)
         ? tables.storeEvent(given({ localId, eventURL, etag }))
-        : updateEventTrue({ localId, eventURL, etag, content })
+        : updateEventTrue({ localId, eventURL, etag, content }, row)
     if (row.synced === Pending.DELETE) {
-      const reply = await client.deleteEvent?.(row, deleteEventTrue)
+      const reply = await client.deleteEvent?.(row, () => deleteEventTrue(row, row))
       if (isRefused(reply) && !isGone(reply)) tellFailure(client)
       return
     }
@@ -79,10 +80,11 @@ export function localChanges(tables: OutsideTables) {
     if (isFailure(reply) && !hasChanged(row.localId)) await keepUnsent(client, row, isRefused(reply))
   }
 
-  async function keepUnsent(client: OutsideCalendarClient, { localId }: EventRow, isFinal: boolean) {
+  async function keepUnsent(client: OutsideCalendarClient, row: EventRow, isFinal: boolean) {
+    const { localId } = row
     if (isFinal || !toldFailures.has(localId)) tellFailure(client)
     toldFailures.add(localId)
-    if (isFinal) await tables.storeEvent({ localId, synced: Pending.REFUSED })
+    if (isFinal) await tables.storeEvent({ localId, synced: Pending.REFUSED }, row)
   }
 
   const pushEventData2 = () => push(() => tables.getPendingEvents(), sendEvent).catch(logFailure('pushEventData'))

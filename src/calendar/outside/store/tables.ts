@@ -24,7 +24,10 @@ export interface OutsideTables {
   // These write the given fields and no others. Each takes its place among the writes as soon as it is called.
   storeCalendar(change: CalendarChange): Promise<unknown>
   storeNewEvent(row: EventRow): Promise<unknown>
-  /** An event stays in its calendar. The calendar's address is for one that a sync has removed meanwhile: it comes back. */
-  storeEvent(change: EventChange): Promise<unknown>
-  removeEvent(localId: string): Promise<unknown>
+  /**
+   * An event stays in its calendar. The calendar's address is for one that a sync has removed meanwhile: it comes back.
+   * After a send, `sent` is the row as it was sent: one that was changed in another tab meanwhile stays as it is.
+   */
+  storeEvent(change: EventChange, sent?: EventRow): Promise<unknown>
+  removeEvent(localId: string, sent?: EventRow): Promise<unknown>
 }

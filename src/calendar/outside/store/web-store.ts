@@ -30,7 +30,7 @@ const LAYOUT = {
 /** The page can't draw while it packs or unpacks records. */
 const REQUESTS_AT_ONCE = 25
 
-const resultOf = <T>(request: IDBRequest<T>) =>
+export const resultOf = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
@@ -88,13 +88,18 @@ export class CaldavWebStore {
 
   /**
    * As `update`, but a sync or another tab may have removed the record, and a few fields alone would be no whole one: it
-   * comes back only together with `others`.
+   * comes back only together with `others`. One that `mayChange` refuses stays as it is.
    */
-  change<N extends StoreName>(dbName: N, data: Partial<Records[N]>, others?: Partial<Records[N]>) {
+  change<N extends StoreName>(
+    dbName: N,
+    data: Partial<Records[N]>,
+    others?: Partial<Records[N]>,
+    mayChange = (_stored: Partial<Records[N]>) => true,
+  ) {
     const key = (data as Record<string, RecordId>)[LAYOUT[dbName][0]]!
     return this.handleData([dbName], async (store) => {
       const stored = (await resultOf(store.get(key))) ?? others
-      if (stored) store.put({ ...stored, ...data })
+      if (stored && mayChange(stored)) store.put({ ...stored, ...data })
     })
   }
 

@@ -5,7 +5,10 @@ import { asListed, type EventRow, type NewAccount, type OutsideAccount } from '.
 import { syncList } from '../sync-list'
 import { accountCrypto } from './account-crypto'
 import type { OutsideTables } from './tables'
-import { accountKey, CaldavWebStore } from './web-store'
+import { accountKey, CaldavWebStore, resultOf } from './web-store'
+
+const isAsSent = (sent?: EventRow) => (stored: Partial<EventRow>) =>
+  !sent || (stored.synced === sent.synced && stored.content === sent.content)
 
 export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
   /** Returns the account's key. */
@@ -98,11 +101,13 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
     return this.add({ dbName: 'caldavEvent', data })
   }
 
-  storeEvent({ accountURL, ...change }: EventChange) {
-    return this.change('caldavEvent', change, accountURL ? { accountURL } : undefined)
+  storeEvent({ accountURL, ...change }: EventChange, sent?: EventRow) {
+    return this.change('caldavEvent', change, accountURL ? { accountURL } : undefined, isAsSent(sent))
   }
 
-  removeEvent(key: string) {
-    return this.delete({ dbName: 'caldavEvent', key })
+  removeEvent(key: string, sent?: EventRow) {
+    return this.handleData(['caldavEvent'], async (store) => {
+      if (isAsSent(sent)((await resultOf(store.get(key))) ?? {})) store.delete(key)
+    })
   }
 }
