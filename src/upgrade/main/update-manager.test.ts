@@ -202,8 +202,10 @@ async function startAfterPostponing(meanwhile = () => {}) {
   return { hasQuit: quit.mock.calls.length > 0, hasWindows: openWindows.mock.calls.length > 0 }
 }
 
-test('a postponed installation runs at the next start', async () => {
+test('a postponed installation runs at the next start, which says why it ends', async () => {
+  const print = vi.spyOn(console, 'log').mockReturnValue()
   expect(await startAfterPostponing()).toEqual({ hasQuit: true, hasWindows: false })
+  expect(print).toHaveBeenCalledWith(expect.stringContaining('installer'))
   await expect.poll(started).toEqual(['elevate.exe', pending(INSTALLER), '--updated', '--force-run'])
 })
 
