@@ -84,6 +84,8 @@ function watchFrameSizes(editor: Editor) {
       if (editor.removed) return
       fire(editor, 'FakeCaretReposition')
       fire(editor, 'qnoteDrawMak')
+      // The engine moves the caret that it draws beside a block only on this event, or when the window is resized.
+      editor.dispatch('FullscreenStateChanged', { state: false })
     }),
   )
   editor.on('SetContent input change', () => {

@@ -313,3 +313,15 @@ test.each([
   expect(size.shape).toBeCloseTo(width / height, 1)
   expect(size.pages).toBeLessThan(1)
 })
+
+test('the caret stays beside a picture that grows when it is there', async () => {
+  await load('<p>^</p>')
+  await drop({ files: [PICTURE] })
+  await settled()
+  const places = () =>
+    frame.evaluate(`[
+      document.querySelector('.mce-visual-caret').style.left,
+      document.querySelector('.plugin-image').getBoundingClientRect().right + 'px',
+    ]`) as Promise<string[]>
+  await expect.poll(async () => new Set(await places()).size).toBe(1)
+})
