@@ -42,11 +42,15 @@ test('a video of 500 MB with an awkward name seeks, and its picture can be read 
     await next(video, 'seeked')`
   // Some callers leave out the first slash.
   expect(await inPage(`${seek(localAddress(path.slice(1)))}; return video.duration`)).toBe(4)
-  const [red, , blue] = (await inPage(`${seek(readableAddress(localAddress(path)))}
+  await inPage(`${seek(readableAddress(localAddress(path)))}
     const canvas = new OffscreenCanvas(1, 1).getContext('2d')
-    canvas.drawImage(video, 0, 0)
-    return [...canvas.getImageData(0, 0, 1, 1).data]`)) as number[]
-  expect(blue! - red!).toBeGreaterThan(200)
+    globalThis.blueness = () => {
+      canvas.drawImage(video, 0, 0)
+      const [red, , blue] = canvas.getImageData(0, 0, 1, 1).data
+      return blue - red
+    }`)
+  // The frame may be presented a moment later; until then the video is drawn black.
+  await expect.poll(() => inPage('return blueness()')).toBeGreaterThan(200)
 })
 
 test('a local picture shows in a frame of the page too', async () => {
