@@ -27,6 +27,7 @@ import './controls/controls.css'
 import { $confirm } from './dialogs/confirm'
 import { $message, showToast } from './feedback/message'
 import { autoscrollbar } from './helpers/autoscrollbar'
+import './helpers/input-method-keys'
 import SvgIcon from './icons/SvgIcon.vue'
 import type { KitTags } from './tags'
 
