@@ -64,6 +64,15 @@ test('v-select searches 10,000 options by mouse and keyboard', async () => {
   await expect.poll(() => isVisible('.select-list')).toBe(false)
 })
 
+test('the search of v-select keeps the focus when a composed word ends', async () => {
+  await find('v-select', '10,000', '.select__field').click()
+  await page.evaluate(`addEventListener('focusout', () => (globalThis.hasLostFocus = true))`)
+  const browser = await page.createCDPSession()
+  await browser.send('Input.imeSetComposition', { text: 'k', selectionStart: 1, selectionEnd: 1 })
+  await browser.send('Input.insertText', { text: '开' })
+  expect(await page.evaluate('[document.activeElement.value, globalThis.hasLostFocus].join()')).toBe('开,')
+})
+
 test('a checkbox group keeps the order of the clicks, and every box shows its list', async () => {
   const tick = (example: string, label: string) => find('v-checkbox-group', example, `::-p-text(${label})`).click()
   await tick('row', 'Monday')
@@ -107,6 +116,18 @@ test('a message box confirms on Enter, and cancels on Escape and with Enter on i
   await page.keyboard.press('Enter')
   await expect.poll(() => isVisible(box)).toBe(false)
   expect(await heard()).toEqual(['confirm "record 7"'])
+})
+
+test('a key that belongs to an input method neither confirms nor closes a message box', async () => {
+  await find('v-message-box', 'question', 'button').click()
+  await page.locator('.message-box').wait()
+  const browser = await page.createCDPSession()
+  for (const key of ['Enter', 'Escape']) {
+    await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code: key, windowsVirtualKeyCode: 229 })
+  }
+  expect([await heard(), await isVisible('.message-box')]).toEqual([[], true])
+  await page.keyboard.press('Escape')
+  await expect.poll(() => isVisible('.message-box')).toBe(false)
 })
 
 test('the confirm dialog answers Enter only as the first key after it was opened', async () => {
