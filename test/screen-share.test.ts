@@ -59,7 +59,7 @@ test('the picture docks at the right, and mouse, wheel, keys and composed text r
   await page.mouse.click(x + 3, y + 100)
   await page.mouse.click(x + 100, y + 100, { button: 'right' })
   for (const [held, key] of [
-    ['Shift', 'a'],
+    ['Shift', 'A'],
     ['Control', 'c'],
   ] as const) {
     await page.keyboard.down(held)
@@ -84,6 +84,40 @@ test('the picture docks at the right, and mouse, wheel, keys and composed text r
     '{"action":0,"keycode":3,"metastate":0}',
   ])
   expect(heard('TEXT_EVENT')).toEqual(Array(2).fill('{"text":"\\"好\\""}'))
+})
+
+test('signs of an input method and letters of other alphabets arrive as text, without a key', async () => {
+  const { x, y } = await box()
+  await page.mouse.click(x + 100, y + 100)
+  const browser = await page.createCDPSession()
+  const keys: [key: string, code: string, keyCode: number, text: string][] = [
+    // Ends a word, and the key is the input method's own.
+    ['Process', 'Comma', 229, '，'],
+    // Typed on its own.
+    ['.', 'Period', 190, '。'],
+    ['ф', 'KeyA', 65, 'ф'],
+    ['ü', 'BracketLeft', 186, 'ü'],
+    // Shift and 7 on a German keyboard.
+    ['/', 'Digit7', 55, '/'],
+  ]
+  for (const [key, code, windowsVirtualKeyCode, text] of keys) {
+    await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code, windowsVirtualKeyCode, text })
+    await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code, windowsVirtualKeyCode })
+  }
+  await expect.poll(() => heard('TEXT_EVENT')).toEqual(keys.map(([, , , text]) => JSON.stringify({ text })))
+  expect(heard('KEYCODE_EVENT')).toEqual([])
+})
+
+test('a pointer that crosses the picture leaves the keyboard to a text field, and a click takes it', async () => {
+  const { x, y } = await box()
+  await page.focus('#phone-address')
+  await page.mouse.move(x + 100, y + 100)
+  await page.keyboard.press('End')
+  await page.mouse.click(x + 100, y + 100)
+  await page.keyboard.press('2')
+  await expect
+    .poll(() => heard('KEYCODE_EVENT'))
+    .toEqual([0, 1].map((action) => `{"action":${action},"keycode":9,"metastate":0}`))
 })
 
 test('a drop is announced and sent in order, without its folders and empty files', async () => {

@@ -1,4 +1,5 @@
 /** Translates the browser's key events into Android's. */
+import { isMac } from '@/base/browser'
 
 export enum KeyAction {
   DOWN = 0,
@@ -34,9 +35,33 @@ const KEY_CODES: Record<number, number | undefined> = {
 /** X, C and V become Android's cut, copy and paste keys. */
 const WITH_CTRL: Record<number, number | undefined> = { 88: 277, 67: 278, 86: 279 }
 
+/** What the phone's keys type, without and with Shift, from the first key code on. */
+const CHARACTERS: [first: number, plain: string, shifted: string][] = [
+  [7, '0123456789', ')!@#$%^&*('],
+  [17, '*', '*'],
+  [29, 'abcdefghijklmnopqrstuvwxyz', 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'],
+  [55, ',.', '<>'],
+  [62, ' ', ' '],
+  [68, "`-=[]\\;'/", '~_+{}|:"?'],
+  [81, '+', '+'],
+]
+
 const SHIFT_CTRL_ALT = [16, 17, 18]
 
+/** Names of keys that type nothing, such as "Enter" and "F1"; all others report what they type. */
+const KEY_NAME = /^[A-Z]\w+$/
+
 export const isModifier = ({ keyCode }: KeyboardEvent) => SHIFT_CTRL_ALT.includes(keyCode)
+
+/** Whether the browser is about to type a character. With Ctrl, Alt or Command a key is a shortcut, unless it is AltGr's. */
+export function isTyping(event: KeyboardEvent): boolean {
+  const isShortcut = event.ctrlKey || event.metaKey || (event.altKey && !isMac)
+  return !KEY_NAME.test(event.key) && (!isShortcut || event.getModifierState('AltGraph'))
+}
+
+/** Whether the phone types the same character when it gets the key. */
+export const typesOnPhone = ({ keycode = 0, shiftKey }: PhoneKey, character: string | null) =>
+  CHARACTERS.some(([first, plain, shifted]) => (shiftKey ? shifted : plain)[keycode - first] === character)
 
 export function toPhoneKey({ type, keyCode, ctrlKey, shiftKey }: KeyboardEvent): PhoneKey {
   return {

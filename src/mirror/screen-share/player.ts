@@ -16,7 +16,11 @@ type Muxer = JMuxer & { releaseBuffer(): void }
 
 type Parameters = ReadonlyMap<UnitType, Unit>
 
-export const isSupported = () => Boolean(globalThis.MediaSource?.isTypeSupported('video/mp4; codecs="avc1.42E01E"'))
+/** iPhones have only `ManagedMediaSource`, which the muxer takes as well. */
+const { ManagedMediaSource } = globalThis as { ManagedMediaSource?: typeof MediaSource }
+
+export const isSupported = () =>
+  Boolean((globalThis.MediaSource ?? ManagedMediaSource)?.isTypeSupported('video/mp4; codecs="avc1.42E01E"'))
 
 export class Player {
   private readonly video: HTMLVideoElement
@@ -58,6 +62,8 @@ export class Player {
     this.muxer?.destroy()
     this.muxer = this.waiting = undefined
     this.video.removeAttribute('src')
+    // A managed source has an element of its own.
+    this.video.replaceChildren()
     this.video.load()
   }
 
