@@ -207,3 +207,10 @@ test('a quick off and on leaves one session; a lost phone ends the view and its 
   await page.locator('.share-page form button').click()
   await untilPlaying(page)
 })
+
+test('the picture plays with the managed kind of media source too, the only one on iPhones', async () => {
+  await page.evaluateOnNewDocument('globalThis.ManagedMediaSource = MediaSource; delete globalThis.MediaSource')
+  await page.reload()
+  await page.locator('.share-page form button').click()
+  await untilPlaying(page)
+})

@@ -63,10 +63,12 @@ export function isTyping(event: KeyboardEvent): boolean {
 export const typesOnPhone = ({ keycode = 0, shiftKey }: PhoneKey, character: string | null) =>
   CHARACTERS.some(([first, plain, shifted]) => (shiftKey ? shifted : plain)[keycode - first] === character)
 
-export function toPhoneKey({ type, keyCode, ctrlKey, shiftKey }: KeyboardEvent): PhoneKey {
+export function toPhoneKey({ type, keyCode, code, ctrlKey, shiftKey }: KeyboardEvent): PhoneKey {
+  // On a keyboard without Latin letters Firefox tells only the place of a key: "KeyC" for Ctrl+C.
+  const key = keyCode || (code.startsWith('Key') ? code.charCodeAt(3) : 0)
   return {
     action: type === 'keydown' ? KeyAction.DOWN : KeyAction.UP,
-    keycode: (ctrlKey && WITH_CTRL[keyCode]) || KEY_CODES[keyCode],
+    keycode: (ctrlKey && WITH_CTRL[key]) || KEY_CODES[key],
     metastate: shiftKey ? 1 : 0,
     ...(shiftKey && { shiftKey }),
   }
