@@ -22,6 +22,9 @@ const stages = {
   ),
 }
 
+/** That the web build serves. What they lack of the functions that it calls is in `src/shell/start/missing-functions.ts`. */
+const OLDEST_BROWSERS = ['chrome140', 'firefox153', 'safari17']
+
 /** The window pages. `tools/build.ts` builds them together with the main process. */
 export default defineConfig(({ mode }) => ({
   root: at('src/shell/pages'),
@@ -46,7 +49,7 @@ export default defineConfig(({ mode }) => ({
   build: {
     outDir: at(mode === 'web' ? 'dist/web' : 'dist/pages'),
     emptyOutDir: true,
-    target: 'chrome140',
+    target: mode === 'web' ? OLDEST_BROWSERS : 'chrome140',
     modulePreload: { polyfill: false },
     reportCompressedSize: false,
     chunkSizeWarningLimit: 2000,

@@ -14,8 +14,6 @@ import { countAsOnline } from './online.ts'
 
 const HOST = 'suite.test'
 const MODULES_FILE = 'modules.js'
-/** On a busy machine the account's order of modules takes longer than the program waits for it. */
-const ORDER_WAIT_MS = 60_000
 
 export type WebSite = Awaited<ReturnType<typeof startWebSite>>
 
@@ -72,7 +70,6 @@ async function buildWith(modules: string[], folder: string): Promise<string> {
     configFile: 'vite.config.ts',
     mode: 'web',
     logLevel: 'warn',
-    define: { __ORDER_WAIT_MS__: ORDER_WAIT_MS },
     build: {
       outDir,
       rolldownOptions: {

@@ -11,13 +11,12 @@ import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { isLogin } from '@/base/common/user'
 import { getISMainWindow } from '@/base/page'
-import { loadTexts, texts } from '@/base/texts'
+import { loadTexts, t, texts } from '@/base/texts'
 import { send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
 import { LanguageManager } from '@/state/language-manager'
 import { pinia } from '@/state/pinia'
 import { listenToServers } from '@/state/server-reactions'
-import { skipWebSite } from '@/state/web-site'
 import { contextMenus } from '@/ui-kit/context-menu/context-menus'
 import { runFeatures } from './features'
 import App from './frame/App.vue'
@@ -30,9 +29,9 @@ import { preparePage } from './start/page-globals'
 import { addPageMembers } from './start/page-members'
 import { startWebPage } from './start/web-page'
 
-if (!getAuthCode()) start()
+if (!getAuthCode()) start().catch(showStartError)
 
-function start() {
+async function start() {
   preparePage()
   logStartErrors()
   if (isWeb) startWebPage()
@@ -42,24 +41,29 @@ function start() {
     if (isLogin()) void useCommonStore().GET_USER_INFO_BY_OFFLINE('page start')
   }
   listenToServers()
-  void Promise.all([showApp(), runFeatures('prepare')]).then(startHttpServer)
+  await Promise.all([showApp(), runFeatures('prepare')])
+  startHttpServer()
 }
 
 async function showApp() {
   LanguageManager.init()
   await loadTexts().catch((error: unknown) => commonLog(`The texts can't be loaded: ${error}`, 'error'))
-  try {
-    const app = createApp(App)
-    uiKitRegistration(app)
-    logErrors(app)
-    addPageMembers(app)
-    addDirectives(app)
-    for (const plugin of [pinia, texts, contextMenus, metricPlugin, appRouter]) app.use(plugin)
-    app.mount('#app')
-  } catch (error) {
-    void skipWebSite()
-    throw error
-  }
+  const app = createApp(App)
+  uiKitRegistration(app)
+  logErrors(app)
+  addPageMembers(app)
+  addDirectives(app)
+  for (const plugin of [pinia, texts, contextMenus, metricPlugin, appRouter]) app.use(plugin)
+  app.mount('#app')
+}
+
+/** In place of a page that stays empty. */
+function showStartError(error: unknown) {
+  const place = document.getElementById('app')!
+  place.className = 'selectable'
+  place.style.padding = '10vmin'
+  place.textContent = `${t('home.crash-question')} (${error})`
+  throw error
 }
 
 /** On this message the main process opens its local server, looks for devices, and asks for connections to them. */

@@ -26,3 +26,27 @@ test.each([
   }
   expect([await open(), await open()]).toEqual([first, '/note'])
 })
+
+test.each([
+  ['opens its module', 'index', ['/calendar']],
+  ['leaves a user alone who is at another screen', 'screenshare', []],
+])('an order that comes late %s', async (_does, shown, opened) => {
+  vi.resetModules()
+  const [{ fallBack }, { eventBus }, { shownRoute }] = await Promise.all([
+    import('./fall-back'),
+    import('@/base/event-bus'),
+    import('@/base/shown-route'),
+  ])
+  const { promise, resolve } = Promise.withResolvers<string>()
+  vi.mocked(getHomeFunSort).mockReturnValue(promise)
+  const open = vi.fn()
+  eventBus.on('go-to-route', open)
+  vi.useFakeTimers()
+  const target = fallBack({ path: '/' } as RouteLocationNormalized)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(await fallBack({ path: await target } as RouteLocationNormalized)).toBe('/connection/index')
+  shownRoute.name = shown
+  resolve('["calendar"]')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(open.mock.calls.flat()).toEqual(opened)
+})

@@ -1,28 +1,35 @@
 /**
  * Where a route leads that no screen is registered for: to the notes, or in the web build first to the first module of
- * the account.
+ * the account. This program shows no list of notes: the way ends in an empty window, in the web build on the start screen.
  */
 import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
 import { isWeb } from '@/base/common/build'
-
-/** Set by the bundler for tests in a browser, whose first screen must not depend on how busy the machine is. */
-declare const __ORDER_WAIT_MS__: number | undefined
+import { eventBus } from '@/base/event-bus'
+import { shownRoute } from '@/base/shown-route'
 
 const NOTES = '/note'
-const ORDER_WAIT_MS = typeof __ORDER_WAIT_MS__ === 'undefined' ? 2000 : __ORDER_WAIT_MS__
+const START_SCREEN = { path: '/connection/index', name: 'index' }
+const ORDER_WAIT_MS = 2000
 
 /** True until the server has answered or failed. */
 let isOrderUnknown = isWeb
 
 export async function fallBack({ path }: RouteLocationNormalized): Promise<NavigationGuardReturn> {
-  // The last fallback has no screen, and shows an empty content area.
-  if (path === NOTES) return true
+  if (path === NOTES) return isWeb ? START_SCREEN.path : true
   return isOrderUnknown ? firstModule() : NOTES
 }
 
-function firstModule(): Promise<string> {
-  const tooLate = new Promise<string>((resolve) => setTimeout(resolve, ORDER_WAIT_MS, NOTES))
-  return Promise.race([askForOrder(), tooLate])
+async function firstModule(): Promise<string> {
+  const answer = askForOrder()
+  const first = await Promise.race([answer, new Promise<void>((resolve) => setTimeout(resolve, ORDER_WAIT_MS))])
+  if (first) return first
+  void answer.then(openLate)
+  return NOTES
+}
+
+/** A user who has opened another screen by now stays there. */
+function openLate(route: string) {
+  if (!shownRoute.name || shownRoute.name === START_SCREEN.name) eventBus.emit('go-to-route', route)
 }
 
 async function askForOrder(): Promise<string> {

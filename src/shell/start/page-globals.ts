@@ -6,6 +6,7 @@ import { setStorageBackend } from '@/base/common/storage'
 import { initRenderLog } from '@/base/page-log'
 import { browserStorageBackend, startLiveStorage } from '@/base/page-storage'
 import { programFacts } from '@/base/program'
+import { addMissingFunctions } from './missing-functions'
 
 declare global {
   /** The page's logger for encrypted lines. */
@@ -18,6 +19,7 @@ declare global {
 export function preparePage() {
   Object.assign(globalThis, { hybridBridge, hybridBridgeAsync, addBridgeListener })
   if (isWeb) {
+    addMissingFunctions()
     setStorageBackend(browserStorageBackend())
     globalThis._log = fakeLogByWeb()
     return
