@@ -5,6 +5,7 @@
 // The kit comes before all views, so that their styles win over its own.
 import { uiKitRegistration } from '@/ui-kit/registration'
 import { createApp } from 'vue'
+import { START_LOCATION } from 'vue-router'
 import { metricPlugin } from '@/analytics/entry-points'
 import { WINDOW_MESSAGE_ENUM } from '@/base/common/app-channels'
 import { isWeb } from '@/base/common/build'
@@ -53,17 +54,18 @@ async function showApp() {
   logErrors(app)
   addPageMembers(app)
   addDirectives(app)
+  appRouter.onError((error, _to, from) => from === START_LOCATION && showStartError(error))
   for (const plugin of [pinia, texts, contextMenus, metricPlugin, appRouter]) app.use(plugin)
   app.mount('#app')
 }
 
 /** In place of a page that stays empty. */
 function showStartError(error: unknown) {
+  commonLog(`The page can't start: ${error}`, 'error')
   const place = document.getElementById('app')!
   place.className = 'selectable'
   place.style.padding = '10vmin'
   place.textContent = `${t('home.crash-question')} (${error})`
-  throw error
 }
 
 /** On this message the main process opens its local server, looks for devices, and asks for connections to them. */

@@ -8,7 +8,8 @@ const SHOWN_AFTER_MS = 150
 
 export function useScreenLoading() {
   const isLoading = ref(false)
-  const { start, stop } = useTimeoutFn(() => (isLoading.value = true), SHOWN_AFTER_MS, { immediate: false })
+  // It runs from now on, since the first navigation is already under way.
+  const { start, stop } = useTimeoutFn(() => (isLoading.value = true), SHOWN_AFTER_MS)
   const end = () => {
     stop()
     isLoading.value = false

@@ -7,6 +7,7 @@ import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
 import { shownRoute } from '@/base/shown-route'
+import { failureText, isLoginOver } from '@/state/account-api'
 import { useCommonStore } from '@/state/common-store'
 import { hasAccount } from '@/state/logged-in'
 import { skipWebSite } from '@/state/web-site'
@@ -43,10 +44,13 @@ export function routerMiddwareInit(router: Router) {
   // The store isn't touched sooner: it reads `Storage` when it is made, and this runs before the page has set that up.
   router.beforeEach(async () => {
     if (hasAccount()) return true
+    let failure: unknown
     await useCommonStore()
       .GET_USER_DETAIL_INFO()
-      .catch(() => {})
+      .catch(({ cause }: Error) => (failure = cause))
     if (hasAccount()) return true
+    // A server that fails doesn't say that nobody is logged in.
+    if (failure && !isLoginOver(failure)) throw new Error(failureText(failure))
     void skipWebSite()
     return new Promise<never>(() => {})
   })
