@@ -101,6 +101,13 @@ test('the first module of the account is shown, and the account does not stay in
   await second.close()
 })
 
+test('a server that fails at the start is told, not taken for a stranger', async () => {
+  site.cloud.tell('/account/getUserCookie', cloudAnswers.broken, cloudAnswers.broken)
+  const second = await site.open(SUITE, page.browserContext())
+  await second.waitForSelector('::-p-text(status code 500)')
+  await second.close()
+})
+
 test('a window that a sign-in ends in hands the code to the page that opened it, and closes', async () => {
   const heard = page.evaluate(`new Promise((resolve) => {
     const other = open('${SUITE}?state=x&code=abc')

@@ -1,0 +1,49 @@
+/** The start of the web build in the other browsers that it is for, where they are installed. */
+import { existsSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { launch } from 'puppeteer-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { startCloud } from '../stand-ins/cloud'
+import { PASSWORD } from '../stand-ins/cloud/account'
+import { hostWebBuild, SUITE } from '../tools/web-host'
+import { hasWebKit, startWebKit } from './webkit'
+
+const firefox = ['/usr/bin/firefox-esr', '/usr/bin/firefox'].find(existsSync)
+
+async function startFirefox() {
+  const browser = await launch({ browser: 'firefox', executablePath: firefox })
+  const page = await browser.newPage()
+  return {
+    open: (url: string) => page.goto(url),
+    evaluate: (code: string) => page.evaluate(code),
+    stop: () => browser.close(),
+  }
+}
+
+test.for([
+  ['Firefox', Boolean(firefox), startFirefox],
+  ['WebKitGTK', hasWebKit(), startWebKit],
+] as const)('%s: one signs in, sees the start screen and opens a note', async ([name, isThere, start], { skip }) => {
+  skip(!isThere, `${name} is not installed`)
+  const cloud = await startCloud()
+  cloud.account.presumedToken = undefined
+  const site = await hostWebBuild('dist/web', cloud.url)
+  const browser = await start()
+  onTestFinished(async () => {
+    await browser.stop()
+    site.close()
+    await cloud.stop()
+  })
+
+  await browser.open(`http://127.0.0.1:${(site.address() as AddressInfo).port}${SUITE}`)
+  const steps = {
+    a: 'found.click()',
+    '[name=password]': `(found.value = '${PASSWORD}', found.form.requestSubmit())`,
+    '.center__title': `location.hash = '/note/editor'`,
+    '.note-editor [role=toolbar]': 'true',
+  }
+  for (const [selector, step] of Object.entries(steps)) {
+    const run = `((found) => found && (${step}, true))(document.querySelector('${selector}'))`
+    await expect.poll(() => browser.evaluate(run), { message: selector }).toBe(true)
+  }
+})
