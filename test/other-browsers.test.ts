@@ -46,4 +46,6 @@ test.for([
     const run = `((found) => found && (${step}, true))(document.querySelector('${selector}'))`
     await expect.poll(() => browser.evaluate(run), { message: selector }).toBe(true)
   }
+  // Safari knows this property by its old name only.
+  expect(await browser.evaluate('getComputedStyle(document.body).webkitUserSelect')).toBe('none')
 })
