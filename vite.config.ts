@@ -22,7 +22,7 @@ const stages = {
   ),
 }
 
-/** That the web build serves. What they lack of the functions that it calls is in `src/shell/start/missing-functions.ts`. */
+/** For the web build. It brings the functions that they lack: `src/shell/start/missing-functions.ts`. */
 const OLDEST_BROWSERS = ['chrome140', 'firefox153', 'safari17']
 
 /** The window pages. `tools/build.ts` builds them together with the main process. */

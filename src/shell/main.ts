@@ -30,7 +30,12 @@ import { preparePage } from './start/page-globals'
 import { addPageMembers } from './start/page-members'
 import { startWebPage } from './start/web-page'
 
-if (!getAuthCode()) start().catch(showStartError)
+if (!getAuthCode()) {
+  start().catch((error: unknown) => {
+    showStartError(error)
+    throw error
+  })
+}
 
 async function start() {
   preparePage()

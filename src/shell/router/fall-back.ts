@@ -1,6 +1,7 @@
 /**
  * Where a route leads that no screen is registered for: to the notes, or in the web build first to the first module of
- * the account. This program shows no list of notes: the way ends in an empty window, in the web build on the start screen.
+ * the account. This program has no list of notes: in its place the web build shows the start screen, and the desktop an
+ * empty window.
  */
 import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
 import { isWeb } from '@/base/common/build'
