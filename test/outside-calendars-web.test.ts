@@ -25,13 +25,13 @@ const goTo = (key: string) => web.run(`eventBus.emit('switchPage', { key: '${key
 const pending = () => web.run<number[]>('return (await caldavDB.getPendingEvents()).map(({ synced }) => synced)')
 const push = () => web.run('caldavDB.pushEventData()')
 
-/** The page's next POST reaches the provider, and its reply never comes back. */
-const loseNextReply = () =>
+/** The page's next POST, or other request, reaches the provider, and its reply never comes back. */
+const loseNextReply = (...methods: string[]) =>
   web.run(`const plain = fetch
     globalThis.isLost = false
     globalThis.fetch = async (url, request) => {
       const reply = await plain(url, request)
-      if (request.method !== 'POST') return reply
+      if (!${JSON.stringify(['POST', ...methods])}.includes(request.method)) return reply
       Object.assign(globalThis, { fetch: plain, isLost: true })
       throw new TypeError('Failed to fetch')
     }`)
@@ -429,6 +429,112 @@ test.each([
     await expect.poll(pending).toEqual([])
   },
 )
+
+const FEBRUARY = Date.parse('2027-02-01')
+const hour = (start: number) =>
+  Object.fromEntries(
+    [start, start + 3_600_000].map((time, at) => [
+      at ? 'end' : 'start',
+      { dateTime: new Date(time).toISOString().slice(0, 19), timeZone: 'UTC' },
+    ]),
+  )
+const change = (title: string, changes: string) =>
+  web.run(`await calendarCache.updateEvent({ ...caldavData.events.find((e) => e.title === '${title}'), ${changes} })`)
+
+describe.each(['google', 'exchange'] as const)('%s: an event that two sides edit', (source) => {
+  /** The event as the provider has it, and the provider's way to change it. */
+  const there = (title: string) => {
+    const { google, graph } = web.cloud
+    if (source === 'exchange') {
+      const event = [...graph.events.values()].find(({ subject }) => subject === title)!
+      return { event, put: (changes: object) => graph.store({ ...event, ...changes }) }
+    }
+    const event = [...google.events.values()].find(({ summary }) => summary === title)!
+    return { event, put: (changes: object) => google.store({ ...event, ...changes }) }
+  }
+  const create = async (title: string) => {
+    await web.run(`const { id } = caldavData.calendars.find(({ source }) => source === '${source}')
+      await caldavData.addEvent({ calendarId: id, title: '${title}', dtStart: ${FEBRUARY}, dtEnd: ${FEBRUARY} })`)
+    await expect.poll(pending).toEqual([])
+    await sync(source)
+  }
+
+  test('a change made here leaves alone what has changed there since the event was shown', async () => {
+    await create('Meeting')
+    there('Meeting').put(hour(FEBRUARY + 7_200_000))
+    await change('Meeting', `description: 'Bring the plans'`)
+    await expect.poll(pending).toEqual([])
+    await sync(source)
+    const shown = `caldavData.events.find(({ title }) => title === 'Meeting')`
+    expect(await web.run(`return ${shown}`)).toMatchObject({
+      description: 'Bring the plans',
+      dtStart: FEBRUARY + 7_200_000,
+    })
+
+    // A dialog that has been open since before a sync.
+    await web.run(`globalThis.inDialog = { ...${shown} }`)
+    there('Meeting').put({ location: source === 'google' ? 'Paris' : { displayName: 'Paris' } })
+    await sync(source)
+    await web.run(`await calendarCache.updateEvent({ ...inDialog, dtStart: ${FEBRUARY}, dtEnd: ${FEBRUARY} })`)
+    await expect.poll(pending).toEqual([])
+    await sync(source)
+    expect(await web.run(`return ${shown}`)).toMatchObject({ location: 'Paris', dtStart: FEBRUARY })
+  })
+
+  test('a change whose answer is lost undoes nothing that was changed there after it', async () => {
+    await create('First')
+    await loseNextReply('PUT', 'PATCH')
+    await change('First', `title: 'Second'`)
+    await web.page.waitForFunction('isLost')
+    there('Second').put(source === 'google' ? { summary: 'Third' } : { subject: 'Third' })
+    await sync(source)
+    await expect.poll(pending).toEqual([])
+    await sync(source)
+    const titles = `return caldavData.events.flatMap(({ title }) => (/First|Second|Third/.test(title) ? title : []))`
+    expect(await web.run(titles)).toEqual(['Third'])
+    await web.run(`calendarCache.deleteEvent(caldavData.events.find(({ title }) => title === 'Third'))`)
+    await expect.poll(pending).toEqual([])
+  })
+
+  test("after a refused change the event follows its provider's again, to its end", async () => {
+    await create('Theirs')
+    const id = there('Theirs').event.id!
+    const [calendarId, base] =
+      source === 'google' ? ['ann@google.example', '/calendar/v3/calendars'] : ['AAMkAGI2=', '/v1.0/me/calendars']
+    web.cloud.tell([base, ...[calendarId, 'events', id].map(encodeURIComponent)].join('/'), { status: 403, body: '' })
+    await change('Theirs', `title: 'Mine'`)
+    await expect.poll(pending).toEqual([])
+    await sync(source)
+    const titles = `return caldavData.events.flatMap(({ title }) => (/Mine|Theirs/.test(title) ? title : []))`
+    expect(await web.run(titles)).toEqual(['Mine'])
+    there('Theirs').put(hour(FEBRUARY + 7_200_000))
+    await sync(source)
+    expect(await web.run(titles)).toEqual(['Theirs'])
+
+    web.cloud.tell([base, ...[calendarId, 'events', id].map(encodeURIComponent)].join('/'), { status: 403, body: '' })
+    await change('Theirs', `title: 'Mine'`)
+    await expect.poll(pending).toEqual([])
+    web.cloud[source === 'google' ? 'google' : 'graph'].events.delete(id)
+    await sync(source)
+    expect(await web.run(titles)).toEqual([])
+  })
+})
+
+test("a tab's sync shows what another tab has stored", async () => {
+  const other = await web.browser.newPage()
+  await other.goto(web.page.url())
+  await other.waitForFunction('globalThis.clientOf')
+  await web.page.bringToFront()
+  const { id } = web.cloud.google.store({ summary: 'News', ...hour(FEBRUARY) })
+  await sync('google')
+  const isShown = () =>
+    other.evaluate(`clientOf('google').syncByAccount().then(() => caldavData.events.some((e) => e.title === 'News'))`)
+  expect(await isShown()).toBe(true)
+  web.cloud.google.events.delete(id!)
+  await sync('google')
+  expect(await isShown()).toBe(false)
+  await other.close()
+})
 
 test.each([
   ['changed', `caldavData.updateEvent({ ...added, title: 'Here' })`],

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { PORTS } from '../src/base/common/ports'
+import { cloudAnswers } from '../stand-ins/cloud'
 import { CALDAV_PASSWORD } from '../stand-ins/cloud/caldav'
 import { makeDatabases } from '../stand-ins/databases'
 import { startSyncService, type StandInSyncService } from '../stand-ins/sync-service'
@@ -33,6 +34,11 @@ async function start() {
   makeDatabases(folder)
   service = await startSyncService(PORTS.syncService, folder)
   service.outsideAccounts.cloud = world.cloud.url
+  await openCalendars()
+}
+testInTurn(start, () => Promise.all([world?.stop(), service?.stop()]))
+
+async function openCalendars() {
   await expose('caldavData', 'updateCalendarVisible', 'setCaldavData')
   await expose('eventBus', 'callsLeft', 'emit')
   await world.click('Settings')
@@ -40,7 +46,6 @@ async function start() {
   await run(`eventBus.emit('switch_menu_page', { name: '日历', key: 'calendar' })`)
   await clickRow(world.page, '日程导入与管理')
 }
-testInTurn(start, () => Promise.all([world?.stop(), service?.stop()]))
 
 const run = <T>(body: string) => world.page.evaluate(`(async () => { ${body} })()`) as Promise<T>
 const shown = (source: string) => daysOf(world.page, source)
@@ -80,6 +85,30 @@ test("a series and its changed occurrence share a row, yet neither's change harm
   await clickButton(world.page, '立即同步')
   await isTold(world.page, '同步成功')
   await expect.poll(() => shown('google')).toEqual(['Team 4', 'Lunch 5', 'Special 19'])
+})
+
+test('of a change that has waited for the next start, only the changed field is sent', async () => {
+  const { page, cloud } = world
+  const atGoogle = () => cloud.google.events.get('lunch')!
+  const change = (changes: string) =>
+    run(`await caldavData.updateEvent({ ...caldavData.events.find(({ title }) => title === 'Lunch'), ${changes} })`)
+  const path = '/calendar/v3/calendars/ann%40google.example/events/lunch'
+  cloud.tell(path, cloudAnswers.broken)
+  await change(`description: 'Bring the plans'`)
+  await isTold(page, 'google服务器内部错误')
+  cloud.google.store({ ...atGoogle(), start: { date: '2027-01-07' }, end: { date: '2027-01-08' } })
+  await page.reload()
+  await openCalendars()
+  await clickRow(page, 'ann@google.example')
+  await clickButton(page, '立即同步')
+  await expect.poll(atGoogle).toMatchObject({ description: 'Bring the plans', start: { date: '2027-01-07' } })
+
+  // A refused change gives way to the provider's event.
+  cloud.tell(path, { status: 403, body: '' })
+  await change(`title: 'Refused'`)
+  await isTold(page, 'Google日程保存失败')
+  await clickButton(page, '立即同步')
+  await expect.poll(() => shown('google')).toEqual(['Team 4', 'Lunch 7', 'Special 19'])
 })
 
 test("a Google calendar's colour and visibility reach Google", async () => {

@@ -22,7 +22,10 @@ export const Pending = {
   ADD: 1,
   UPDATE: 2,
   DELETE: 3,
-  /** Outside events: the provider will never take the change. It stays here, and goes again with the user's next one. */
+  /**
+   * Outside events: the provider will never take the change. It stays here until the event changes there, and goes again
+   * with the user's next one.
+   */
   REFUSED: 4,
 } as const
 

@@ -5,7 +5,7 @@
 import type { OutsideCalendars } from '../cache/cached-lists'
 import { announceChange } from '../calendar-store'
 import { Pending } from '../common/records'
-import { calendarFields, type OutsideCalendar, type OutsideEvent } from './common/records'
+import { calendarFields, countAsShown, type OutsideCalendar, type OutsideEvent } from './common/records'
 import { eventsOfRow } from './common/stored-content'
 import { deleteInGraph, insertSeries, updateInGraph } from './exchange-series'
 import { flatMapInSlices, logFailure, newLocalId } from './helpers'
@@ -36,8 +36,9 @@ class CaldavData implements OutsideCalendars {
   private reloads = 0
 
   /** Reads the store again. What can't be read stays as it was. */
-  async setCaldavData() {
+  async setCaldavData(): Promise<void> {
     const reload = ++this.reloads
+    const changesBefore = caldavDB.countChanges()
     try {
       const calendars = (this.calendars = await caldavDB.getCalendarList())
       const events: OutsideEvent[][] = []
@@ -47,7 +48,11 @@ class CaldavData implements OutsideCalendars {
         events.push(await flatMapInSlices(present, (row) => eventsOfRow(row, calendar)))
       }
       // A later reload has newer data, even when it was quicker.
-      if (reload === this.reloads) this.events = events.flat()
+      if (reload === this.reloads) {
+        // What was read may lack what the user has changed meanwhile.
+        if (caldavDB.countChanges() !== changesBefore) return await this.setCaldavData()
+        this.events = events.flat()
+      }
       announceChange()
     } catch (error) {
       logFailure('setCaldavData')(error)
@@ -67,6 +72,7 @@ class CaldavData implements OutsideCalendars {
       etag: '',
       editable: true,
     })
+    countAsShown(added)
     this.events.push(added)
     announceChange()
     await caldavDB.addEvent(added)
@@ -84,6 +90,8 @@ class CaldavData implements OutsideCalendars {
       event.replacedStarts = old?.replacedStarts
       event.exdate = [...new Set([...(event.exdate ?? []), ...(event.replacedStarts ?? [])])]
     }
+    // A view may have made the record anew.
+    event.shown ??= old?.shown
     Object.assign(event, savedFields(event))
     // A sync may have removed the event while its dialog was open.
     this.events[old ? at : this.events.length] = event

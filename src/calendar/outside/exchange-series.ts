@@ -5,8 +5,9 @@ import { announceChange } from '../calendar-store'
 import type { RecordId } from '../common/records'
 import { ExchangeClient } from './clients/exchange-client'
 import { isResource, mustGoAgain } from './clients/oauth-client'
-import { format, reverseFormat } from './common/graph-events'
-import type { OutsideEvent } from './common/records'
+import { reverseFormat } from './common/graph-events'
+import { countAsShown, type OutsideEvent } from './common/records'
+import { editsOf } from './common/unsent-edits'
 import { logFailure, newLocalId } from './helpers'
 import { syncList } from './sync-list'
 
@@ -32,27 +33,16 @@ export async function insertSeries(event: OutsideEvent) {
   announceChange()
 }
 
-/** A recurrence goes to Graph only when it has changed: the record can't hold all that Graph knows of it. */
-async function changesOf(event: OutsideEvent, client: ExchangeClient) {
-  const row = reverseFormat(event)
-  if (!event.rule) return row
-  const atGraph = await client.getEventDetail(row.accountURL, row.eventURL)
-  if (!isResource(atGraph)) return row
-  const { rule, dtStart, dtEnd } = format(atGraph, {})
-  if (rule !== event.rule || dtStart !== event.dtStart || dtEnd !== event.dtEnd) return row
-  const unchanged = { start: undefined, end: undefined, recurrence: undefined }
-  return { ...row, content: JSON.stringify({ ...JSON.parse(row.content), ...unchanged }) }
-}
-
 /** Changes a whole series, or one occurrence. Resolves with true when Graph has taken the change. */
 export async function updateInGraph(event: OutsideEvent, isSeries: boolean): Promise<boolean> {
   const client = clientOf(event)
-  const row = await changesOf(event, client)
+  const row = { ...reverseFormat(event), unsent: editsOf(event, newLocalId()) }
   const reply = await client.updateEvent(row)
   if (!isResource(reply)) {
     showToast('Exchange日程保存失败')
     return false
   }
+  countAsShown(event)
   const instances = isSeries ? await client.getEventInstances(row.accountURL, reply.id) : [reply]
   eventBus.emit('exchangeRecurrenceEventUpdate', instances, row.accountURL, isSeries)
   return true

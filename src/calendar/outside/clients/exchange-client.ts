@@ -78,6 +78,7 @@ export class ExchangeClient extends OAuthClient {
     return this.getData(`${eventUrl({ accountURL, eventURL })}/instances?${period(...shown)}&${SELECT}&${TOP}`)
   }
 
+  /** @public */
   getEventDetail(accountURL: string, eventURL: string) {
     return this.request<GraphEvent>(`${eventUrl({ accountURL, eventURL })}?${SELECT}`)
   }
@@ -114,7 +115,9 @@ export class ExchangeClient extends OAuthClient {
     taken?: Taken<Row>,
   ): Promise<GraphEvent | Failure | string> {
     const { timezone: _timezone, ...event }: GraphEvent = JSON.parse(row.content)
-    const reply = await this.change<GraphEvent>(eventUrl(row), 'PATCH', () => JSON.stringify(event))
+    const reply = await this.change<GraphEvent>(eventUrl(row), 'PATCH', (atGraph) =>
+      this.changesOf(row, JSON.stringify(event), atGraph),
+    )
     // It was deleted there, and comes back as a new event with the user's change.
     if (isGone(reply) && row.localId) return this.insertEvent(row, taken)
     if (isResource(reply)) await taken?.(row)

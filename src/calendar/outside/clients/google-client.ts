@@ -84,12 +84,16 @@ export class GoogleClient extends OAuthClient {
 
   override async updateEvent(row: EventRow, taken: Taken<EventRow>): Promise<Reply> {
     const { body } = parseContent(row.content)
-    const reply = await this.change<GoogleEvent>(this.eventUrl(row), 'PUT', (atGoogle) => mergeUpdate(atGoogle, body))
+    const reply = await this.change<GoogleEvent>(this.eventUrl(row), 'PUT', async (atGoogle) =>
+      // Of a deleted event Google may hand out only the id.
+      mergeUpdate(atGoogle, atGoogle.status === 'cancelled' ? body : await this.changesOf(row, body, atGoogle)),
+    )
     // It was deleted there, and comes back as a new event with the user's change.
     if (isGone(reply) && row.eventURL !== chosenId(row)) return this.insertEvent(row, taken)
     // The insert that got no answer never arrived.
     const written = isGone(reply) ? await this.create(row) : reply
-    if (isResource(written)) await this.finish(row, written, taken)
+    // The new tag would vouch for fields that others have changed, and that the next sync has yet to read.
+    if (isResource(written)) await this.finish(row, isGone(reply) ? written : { ...written, etag: row.etag }, taken)
     return written
   }
 

@@ -1,6 +1,8 @@
 /** The requests of the providers that work with access tokens, which run out and are renewed on the way. */
 import { isJsonObject } from '@/base/common/json'
 import { showToast } from '@/ui-kit/feedback/message'
+import type { EventRow } from '../common/records'
+import { asSentOver, unsentPart } from '../common/unsent-edits'
 import { logFailure } from '../helpers'
 import { followed, FORM_BODY, JSON_BODY, send, type RequestHeaders } from './http'
 import { OutsideCalendarClient } from './outside-calendar-client'
@@ -103,16 +105,24 @@ export abstract class OAuthClient extends OutsideCalendarClient {
   protected async change<T extends { etag?: string; '@odata.etag'?: string }>(
     url: string,
     method: 'PUT' | 'PATCH',
-    changed: (present: T) => string,
+    changed: (present: T) => string | Promise<string>,
   ): Promise<T | Failure | string> {
     for (let attempt = 1; ; attempt++) {
       const present = await this.request<T>(url)
       if (!isResource(present)) return present
       const etag = present.etag ?? present['@odata.etag']
       const headers = { ...JSON_BODY, ...(etag && { 'If-Match': etag }) }
-      const reply = await this.request<T>(url, method, changed(present), headers)
+      const reply = await this.request<T>(url, method, await changed(present), headers)
       if (!hasStatus(reply, CHANGED_MEANWHILE) || attempt === MOST_ATTEMPTS) return reply
     }
+  }
+
+  /** What an update sends of an event. `whole` is the request for all of it. */
+  protected async changesOf({ localId, unsent }: Partial<EventRow>, whole: string, atProvider: object) {
+    if (!unsent) return whole
+    // The answer may be lost.
+    if (localId) await this.host.tables.storeEvent({ localId, edits: asSentOver(unsent, atProvider) })
+    return unsentPart(unsent, atProvider)
   }
 
   /** Reads a listing to its end, and rejects when a page is missing. */

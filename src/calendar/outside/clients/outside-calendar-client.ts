@@ -168,7 +168,8 @@ export abstract class OutsideCalendarClient {
     const changes = await this.compareNewAndOld()
     if (await this.hasEnded()) return
     await this.host.handleMany(changes)
-    if (Object.values(changes).some(({ length }) => length)) await this.host.setCaldavData()
+    // Also when nothing was new: another tab may have stored it first.
+    await this.host.setCaldavData()
     this.account.lastSyncTime = Date.now()
     await this.storeAccount()
   }

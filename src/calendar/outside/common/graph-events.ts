@@ -4,7 +4,8 @@ import { isSet } from '../../common/records.ts'
 import { formatRule, reverseFormatRule, type GraphRecurrence } from './graph-rules.ts'
 import { knownZone, windowsZone } from './ical/zone-names.ts'
 import { zoneOfRule } from './own-zone.ts'
-import { alertBefore, calendarFields, FIXED_FIELDS, type OutsideCalendar, type OutsideEvent } from './records.ts'
+import { alertBefore, calendarFields, countAsShown, FIXED_FIELDS } from './records.ts'
+import type { OutsideCalendar, OutsideEvent } from './records.ts'
 import { basicForm, instantOf, wallTime } from './wall-time.ts'
 
 interface GraphTime {
@@ -45,7 +46,7 @@ const graphTime = (instant: number, zone: string): GraphTime => ({
 
 export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, localId?: string): OutsideEvent {
   const dtStart = graphInstant(event.start)
-  return {
+  return countAsShown({
     ...FIXED_FIELDS,
     ...calendarFields(calendar),
     visible: calendar.visible,
@@ -68,7 +69,7 @@ export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, lo
     rule: event.recurrence ? formatRule(event.recurrence, event.isAllDay ? undefined : dtStart) : '',
     hasAlarm: event.isReminderOn,
     reminderList: event.isReminderOn ? [alertBefore(event.reminderMinutesBeforeStart ?? 0)] : [],
-  }
+  })
 }
 
 export function reverseFormat(event: OutsideEvent) {

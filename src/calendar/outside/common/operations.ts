@@ -1,12 +1,18 @@
 /** What a page can ask of the main process for the outside calendars: the operations of `caldavDao`, and a sign-in. */
 import type { WriteResult } from '@/data/common/write-result'
 import type { RecordId } from '../../common/records.ts'
-import type { EventRow, NewAccount, OutsideAccount, OutsideCalendar } from './records.ts'
+import type { EventRow, NewAccount, OutsideAccount, OutsideCalendar, UnsentEdits } from './records.ts'
 
 export type Frequency = Pick<OutsideAccount, '_id' | 'frequency'>
 export type AccountName = Pick<NewAccount, 'account' | 'source'>
 export type CalendarChange = Pick<OutsideCalendar, 'accountURL'> & Partial<OutsideCalendar>
-export type EventChange = Pick<EventRow, 'localId'> & Partial<EventRow>
+export type EventChange = Pick<EventRow, 'localId'> &
+  Partial<Omit<EventRow, 'unsent'>> & {
+    /** These join what is still to be sent. */
+    edits?: UnsentEdits
+    /** These have been sent. One that the user has changed again meanwhile stays to be sent. */
+    sent?: UnsentEdits
+  }
 export type OwnedEventRow = EventRow & { account_id?: RecordId | null }
 
 /** Columns that only the sync service reads. */

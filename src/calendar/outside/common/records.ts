@@ -75,6 +75,25 @@ export interface EventRow extends ProviderEvent {
   localId: string
   /** One of `Pending`. */
   synced?: number
+  unsent?: UnsentEdits
+}
+
+/** The changes of an event that its provider has yet to take. An event without this record is sent whole. */
+export type UnsentEdits = Record<string, UnsentPart>
+
+interface UnsentPart {
+  /** Tells a change from an earlier one of the same fields. */
+  edit: string
+  /** Of the provider's request. */
+  fields: Record<string, unknown>
+  /** The same fields as they stood at the provider when the change was first sent there. */
+  sentOver?: Record<string, unknown>
+}
+
+const shownFields = ({ title, description, location, hasAlarm, reminderList, ...event }: OutsideEvent) => {
+  const { allDay, dtStart, dtEnd, timezone, rule, ruleTimezone, exdate } = event
+  const time = { allDay, dtStart, dtEnd, timezone, rule, ruleTimezone, exdate }
+  return { title, description, location, hasAlarm, reminderList, ...time }
 }
 
 export interface OutsideEvent extends EventRecord {
@@ -96,7 +115,12 @@ export interface OutsideEvent extends EventRecord {
   accountURL?: string
   eventURL?: string | null
   etag?: string
+  /** What the user could change, as it was shown. A changed copy still has it, which tells what the user has changed. */
+  shown?: ReturnType<typeof shownFields>
 }
+
+/** What the user changes from now on is told from the event as it is now. */
+export const countAsShown = <T extends OutsideEvent>(event: T): T => Object.assign(event, { shown: shownFields(event) })
 
 /** What every event takes from its calendar. */
 export const calendarFields = (calendar: Partial<OutsideCalendar>) => ({

@@ -2,8 +2,9 @@
 import type { SqlValue } from '@/data/main/database-protocol'
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import { Pending } from '../../common/records'
-import type { CaldavOperations } from '../common/operations'
+import type { CaldavOperations, OwnedEventRow } from '../common/operations'
 import { DEFAULT_FREQUENCY, type NewAccount } from '../common/records'
+import { makeUnsentEditsTable, noteUnsentEdits, unsentIn } from './unsent-edits-table'
 
 type CaldavDao = {
   [Name in keyof CaldavOperations]: (
@@ -17,7 +18,7 @@ const CALENDAR_COLUMNS =
   'account_id, accountDisplayName, accountURL, source, ctag, color, syncToken, canEdit, visible, synced'
 const EVENT_COLUMNS = 'content, accountURL, eventURL, etag, localId, synced, active, reminder_lastupdate'
 const EVENTS_WITH_CALENDARS = 'caldavEvent JOIN caldavCalendar USING (accountURL)'
-const WHERE_PENDING = `WHERE caldavEvent.synced BETWEEN ${Pending.ADD} AND ${Pending.DELETE}`
+const WHERE_PENDING = `WHERE caldavEvent.synced BETWEEN ${Pending.ADD} AND ${Pending.DELETE} AND isRefused IS NOT 1`
 
 /** The fields of a page's record that are columns of the table. */
 function rowOf(columns: string, record: object): Record<string, SqlValue> {
@@ -79,29 +80,41 @@ export const caldavDao = (db: SqliteDatabase): CaldavDao => ({
     )
   },
 
-  getEventList: (filter) =>
-    db.all(`SELECT content, accountURL, eventURL, caldavEvent.synced, localId, account_id
-      FROM caldavEvent LEFT JOIN caldavCalendar USING (accountURL) ${filter?.isPending ? WHERE_PENDING : ''}`),
+  async getEventList(filter) {
+    await makeUnsentEditsTable(db)
+    const rows = await db.all<OwnedEventRow & { fields?: string }>(`
+      SELECT content, accountURL, eventURL, caldavEvent.synced, localId, account_id, fields
+      FROM caldavEvent LEFT JOIN caldavCalendar USING (accountURL) LEFT JOIN UnsentEdits USING (localId)
+      ${filter?.isPending ? WHERE_PENDING : ''}`)
+    return rows.map(({ fields, ...row }) => ({ ...row, unsent: unsentIn(fields) }))
+  },
 
   async countEventByAccount(accountId) {
     const sql = `SELECT COUNT(*) AS count FROM ${EVENTS_WITH_CALENDARS} WHERE account_id = ?`
     return (await db.get<{ count: number }>(sql, [accountId]))!.count
   },
 
-  async addEvent(row) {
-    await db.insert('caldavEvent', rowOf(EVENT_COLUMNS, row))
-    return row
-  },
+  addEvent: (row) =>
+    db.transaction(async () => {
+      await noteUnsentEdits(db, row)
+      await db.insert('caldavEvent', rowOf(EVENT_COLUMNS, row))
+      return row
+    }),
 
-  async updateEvent(change) {
-    const { accountURL, ...row } = rowOf(EVENT_COLUMNS, change)
-    const isGone = accountURL && !(await db.find('caldavEvent', change.localId, 'localId'))
-    await (isGone ? db.insert('caldavEvent', { accountURL, ...row }) : db.update('caldavEvent', row, 'localId'))
-    return change
-  },
+  updateEvent: (change) =>
+    db.transaction(async () => {
+      const { accountURL, ...row } = rowOf(EVENT_COLUMNS, change)
+      const isGone = !(await db.find('caldavEvent', change.localId, 'localId'))
+      if (isGone && !accountURL) return change
+      row.synced = await noteUnsentEdits(db, change)
+      await (isGone ? db.insert('caldavEvent', { accountURL, ...row }) : db.update('caldavEvent', row, 'localId'))
+      return change
+    }),
 
-  async deleteEvent({ localId }) {
-    await db.delete('caldavEvent', localId, 'localId')
-    return db.formatData({ localId }, 'DELETE_CODE')
-  },
+  deleteEvent: ({ localId }) =>
+    db.transaction(async () => {
+      await noteUnsentEdits(db, { localId, synced: Pending.NONE })
+      await db.delete('caldavEvent', localId, 'localId')
+      return db.formatData({ localId }, 'DELETE_CODE')
+    }),
 })

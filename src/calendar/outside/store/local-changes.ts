@@ -11,9 +11,10 @@ import { isFailure, isGone, isRefused } from '../clients/oauth-client'
 import type { OutsideCalendarClient } from '../clients/outside-calendar-client'
 import { reverseFormat } from '../common/graph-events'
 import type { CalendarChange, EventChange } from '../common/operations'
-import type { EventRow, OutsideCalendar, OutsideEvent } from '../common/records'
+import { countAsShown, type EventRow, type OutsideCalendar, type OutsideEvent } from '../common/records'
 import { createContent } from '../common/stored-content'
-import { logFailure } from '../helpers'
+import { editsOf } from '../common/unsent-edits'
+import { logFailure, newLocalId } from '../helpers'
 import { syncList } from '../sync-list'
 import type { OutsideTables } from './tables'
 
@@ -68,7 +69,7 @@ export function localChanges(tables: OutsideTables) {
     // A row that has changed meanwhile keeps its mark and its content, and only learns its place at the provider.
     const taken = ({ localId, eventURL, etag, content }: EventRow) =>
       hasChanged(localId)
-        ? tables.storeEvent(given({ localId, eventURL, etag }))
+        ? tables.storeEvent(given({ localId, eventURL, etag, sent: row.unsent }))
         : updateEventTrue({ localId, eventURL, etag, content }, row)
     if (row.synced === Pending.DELETE) {
       const reply = await client.deleteEvent?.(row, () => deleteEventTrue(row, row))
@@ -110,6 +111,7 @@ export function localChanges(tables: OutsideTables) {
   }
 
   return {
+    countChanges: () => changeCount,
     updateCalendarTrue,
     updateEventTrue,
     deleteEventTrue,
@@ -131,14 +133,16 @@ export function localChanges(tables: OutsideTables) {
     addEvent(event: OutsideEvent & { localId: string }) {
       const { localId } = event
       const { accountURL, content } = storedForm(event)
-      return change(localId, tables.storeNewEvent({ localId, accountURL, content, synced: Pending.ADD }), pushEventData)
+      const row = { localId, accountURL, content, synced: Pending.ADD, unsent: {} }
+      return change(localId, tables.storeNewEvent(row), pushEventData)
     },
 
     async updateEvent(event: OutsideEvent, changedOccurrences?: OutsideEvent[]) {
       const { localId } = event
       const { accountURL, content } = storedForm(event, changedOccurrences)
       if (!localId) return
-      const row = { localId, accountURL, content, synced: Pending.UPDATE }
+      const row = { localId, accountURL, content, synced: Pending.UPDATE, edits: editsOf(event, newLocalId()) }
+      countAsShown(event)
       return change(localId, tables.storeEvent(row), pushEventData)
     },
 

@@ -1,7 +1,7 @@
 /** `CaldavWebStore`: the browser database in which the web build keeps the outside calendars. */
 import { toHex } from '@/base/common/hex'
 import { settings } from '@/base/common/settings'
-import { isSameId, type RecordId } from '../../common/records'
+import { isSameId, Pending, type RecordId } from '../../common/records'
 import { getOpenId } from '../../helpers'
 import type { SyncChanges } from '../common/compare'
 import type { EventRow, OutsideAccount, OutsideCalendar, ProviderEvent } from '../common/records'
@@ -26,6 +26,9 @@ const LAYOUT = {
   caldavCalendar: ['accountURL', 'openid account_id accountDisplayName source ctag color syncToken canEdit visible'],
   caldavEvent: ['localId', 'eventURL accountURL etag content synced'],
 } as const
+
+/** The marks of the events whose change is still to be sent. */
+export const unsentMarks = () => IDBKeyRange.bound(Pending.ADD, Pending.DELETE)
 
 /** The page can't draw while it packs or unpacks records. */
 const REQUESTS_AT_ONCE = 25
@@ -88,18 +91,13 @@ export class CaldavWebStore {
 
   /**
    * As `update`, but a sync or another tab may have removed the record, and a few fields alone would be no whole one: it
-   * comes back only together with `others`. One that `mayChange` refuses stays as it is.
+   * comes back only together with `others`.
    */
-  change<N extends StoreName>(
-    dbName: N,
-    data: Partial<Records[N]>,
-    others?: Partial<Records[N]>,
-    mayChange = (_stored: Partial<Records[N]>) => true,
-  ) {
+  change<N extends StoreName>(dbName: N, data: Partial<Records[N]>, others?: Partial<Records[N]>) {
     const key = (data as Record<string, RecordId>)[LAYOUT[dbName][0]]!
     return this.handleData([dbName], async (store) => {
       const stored = (await resultOf(store.get(key))) ?? others
-      if (stored && mayChange(stored)) store.put({ ...stored, ...data })
+      if (stored) store.put({ ...stored, ...data })
     })
   }
 
@@ -134,7 +132,7 @@ export class CaldavWebStore {
         calendars.put({ ...calendar, ...unsentChoices(stored[at]), openid })
 
       // The user may have changed an event since it was compared. Only the end of its calendar overrules that.
-      const pending = new Set(await resultOf(events.index('synced').getAllKeys(IDBKeyRange.lowerBound(1))))
+      const pending = new Set(await resultOf(events.index('synced').getAllKeys(unsentMarks())))
       const ended = new Set(changes.calendarDeleteList.map(({ accountURL }) => accountURL))
       const mayChange = ({ localId, accountURL }: EventRow) => !pending.has(localId) || ended.has(accountURL)
       const namesakes = await inBatches(

@@ -1,11 +1,12 @@
 /** `CaldavWebDB`: the web build's outside accounts, calendars and events, over the browser database. */
 import { Pending, type RecordId } from '../../common/records'
 import type { AccountName, CalendarChange, EventChange, Frequency } from '../common/operations'
+import { nextUnsent } from '../common/unsent-edits'
 import { asListed, type EventRow, type NewAccount, type OutsideAccount } from '../common/records'
 import { syncList } from '../sync-list'
 import { accountCrypto } from './account-crypto'
 import type { OutsideTables } from './tables'
-import { accountKey, CaldavWebStore, resultOf } from './web-store'
+import { accountKey, CaldavWebStore, resultOf, unsentMarks } from './web-store'
 
 const isAsSent = (sent?: EventRow) => (stored: Partial<EventRow>) =>
   !sent || (stored.synced === sent.synced && stored.content === sent.content)
@@ -81,11 +82,7 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
   }
 
   async getPendingEvents() {
-    const rows = await this.search({
-      dbName: 'caldavEvent',
-      index: 'synced',
-      value: IDBKeyRange.bound(Pending.ADD, Pending.DELETE),
-    })
+    const rows = await this.search({ dbName: 'caldavEvent', index: 'synced', value: unsentMarks() })
     // An earlier version could store a few fields of an event that was gone.
     const whole = rows.filter(({ accountURL }) => accountURL)
     return Promise.all(
@@ -101,8 +98,13 @@ export class CaldavWebDB extends CaldavWebStore implements OutsideTables {
     return this.add({ dbName: 'caldavEvent', data })
   }
 
-  storeEvent({ accountURL, ...change }: EventChange, sent?: EventRow) {
-    return this.change('caldavEvent', change, accountURL ? { accountURL } : undefined, isAsSent(sent))
+  storeEvent({ accountURL, edits, sent, ...change }: EventChange, asSent?: EventRow) {
+    return this.handleData(['caldavEvent'], async (store) => {
+      const stored: EventRow | undefined = (await resultOf(store.get(change.localId))) ?? (accountURL && { accountURL })
+      if (!stored || !isAsSent(asSent)(stored)) return
+      const unsent = change.synced === Pending.NONE ? undefined : nextUnsent(stored, edits, sent)
+      store.put({ ...stored, ...change, unsent })
+    })
   }
 
   removeEvent(key: string, sent?: EventRow) {
