@@ -88,6 +88,38 @@ test('a help topic opens in a frame', async () => {
   await goBackTo('日程导入与管理')
 })
 
+test('schedule types that are renamed or deleted before they could be stored stay so', async () => {
+  await click('本地日程类型')
+  const nameField = program.page.locator('[placeholder="类型名称"]')
+  const other = new DatabaseSync(join(folder, 'CalendarSync.db'), { timeout: 5000 })
+  other.exec('BEGIN IMMEDIATE')
+  const names = ['个人', '工作', '生日', '纪念日', '倒数日', '笔记']
+  const listed = (...added: string[]) => shows(program.page, '.types h4', [...names, ...added])
+  async function add(name: string, ...earlier: string[]) {
+    await click('添加类型')
+    await nameField.fill(name)
+    await click('完成')
+    await listed(name, ...earlier)
+    await click(name)
+  }
+  await add('Short')
+  await nameField.fill('Long')
+  await click('完成')
+  await listed('Long')
+  await add('Brief', 'Long')
+  await click('删除')
+  await listed('Long')
+  other.exec('COMMIT')
+  other.close()
+  const stored = `SELECT json_group_array(displayName) AS names FROM Calendar WHERE accountName = 'Quor custom'`
+  await expect.poll(() => readRow('CalendarSync.db', stored)).toEqual({ names: '["Long"]' })
+  await listed('Long')
+  await click('Long')
+  await click('删除')
+  await listed()
+  await goBackTo('日程导入与管理')
+})
+
 test('a schedule type is added, renamed and deleted, and the cloud follows', async () => {
   const inCloud = () => [...service.calendar.cloud.values()].map(({ displayName }) => displayName)
   const nameField = program.page.locator('[placeholder="类型名称"]')

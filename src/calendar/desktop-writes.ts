@@ -4,6 +4,7 @@ import { DB_RESULT_CODE } from '@/data/common/write-result'
 import { announceChange } from './calendar-store'
 import type { WriteReply } from './common/database-operations'
 import { timestampFormat } from './common/dates'
+import { isLocalId } from './common/ids'
 import type { CalendarRecord, EventRecord, OperationResult, RecordId } from './common/records'
 import { callDao, tellSyncService } from './database'
 import { pullDataToLocal } from './cache/reload'
@@ -30,8 +31,12 @@ function uploadNewRow(reply: Reply): number | undefined {
   return syncId
 }
 
-function calendarChanged(cmd: CallendarMsg, reply: Reply): OperationResult {
+/** A screen that still knows a record by the id from before it was stored has changed nothing in the cache. */
+const showStored = (id: RecordId | undefined) => void (isLocalId(id) && pullDataToLocal())
+
+function calendarChanged(cmd: CallendarMsg, id: RecordId | undefined, reply: Reply): OperationResult {
   upload(cmd, reply)
+  showStored(id)
   announceChange()
   return isStored(reply) ? { success: true, data: reply } : outcome(false)
 }
@@ -46,15 +51,15 @@ export async function insertCalendars(calendar: CalendarRecord): Promise<Operati
 }
 
 export async function updateCalendars(calendar: CalendarRecord) {
-  return calendarChanged(SAVE_CALLENDAR, await callDao('updateCalendars', calendar))
+  return calendarChanged(SAVE_CALLENDAR, calendar._id, await callDao('updateCalendars', calendar))
 }
 
 export async function setCalendarVisible(calendarId: RecordId, visible: number) {
-  return calendarChanged(SAVE_CALLENDAR, await callDao('setCalendarVisible', { calendarId, visible }))
+  return calendarChanged(SAVE_CALLENDAR, calendarId, await callDao('setCalendarVisible', { calendarId, visible }))
 }
 
 export async function deleteCalendars(calendarId: RecordId) {
-  return calendarChanged(DELETE_CALLENDAR, await callDao('deleteCalendars', calendarId))
+  return calendarChanged(DELETE_CALLENDAR, calendarId, await callDao('deleteCalendars', calendarId))
 }
 
 export async function createEvent(event: EventRecord) {
@@ -64,6 +69,7 @@ export async function createEvent(event: EventRecord) {
 
 export async function updateEvent(event: EventRecord) {
   const reply = await callDao('updateEvent', { eventItem: inWholeSeconds(event) })
+  showStored(event.id)
   return outcome(upload(SAVE_CALLENDAR, reply).length > 0)
 }
 
@@ -82,4 +88,11 @@ export async function deleteEvent(eventId: RecordId) {
 export async function deleteChildEvent(eventId: RecordId, originalInstanceTime: number) {
   const reply = await callDao('deleteChildEvent', { eventId, originalInstanceTime })
   return outcome(upload(ADD_CALLENDAR, reply).length > 0)
+}
+
+/** For occurrences that have waited for their series' cloud id. */
+export async function linkToUploadedSeries() {
+  const syncIds = await callDao('linkToUploadedSeries')
+  if (syncIds?.length) tellSyncService(ADD_CALLENDAR, syncIds)
+  return outcome(Boolean(syncIds))
 }

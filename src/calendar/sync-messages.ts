@@ -8,6 +8,7 @@ import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 import { on } from '@/platform/channels'
 import { pullDataToLocal, pullGuidDataToLocal } from './cache/reload'
 import { useCalendarStore } from './calendar-store'
+import { linkToUploadedSeries } from './desktop-writes'
 
 const LOCAL_DATA_CLEARED: string[] = [
   CommonMsg.FINISH_CLEAR_ALL_LOCAL_DATA_COMON,
@@ -37,6 +38,7 @@ function handle({ cmd, recordIdTable }: SyncServiceMessage) {
     case CallendarMsg.LOG_IN_COMPLETE:
       return useCalendarStore().logInComplete(Date.now())
     case CallendarMsg.HAS_UPLOAD_DATA:
+      void linkToUploadedSeries()
       return void pullGuidDataToLocal()
     case CallendarMsg.HAS_NEW_DATA:
     case CallendarMsg.HAS_UPDATE_DATA:

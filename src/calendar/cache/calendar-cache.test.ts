@@ -77,17 +77,21 @@ test('a countdown lists its occurrences in the range and the next one', () => {
   expect([range(8).listEvents, daysOf(range(8).listMatter)]).toEqual([[], ['1@0', '1@7', '1@14']])
 })
 
-test('a new series shows at once, and is stored with its end; a change before it has a row is passed over', async () => {
+test('a new series shows at once, and is stored with its end; a change before it has a row follows it', async () => {
   const event = stored(0, { rule: 'FREQ=DAILY' })
   await cache.createEvent(event)
   expect(cache.events).toMatchObject([
     { duration: 'P3600S', dtEnd: undefined, id: expect.stringMatching(/_pc_event$/) },
   ])
-  await cache.updateEvent({ ...range(1).listEvents[0]!, title: 'Too early' })
+  await cache.updateEvent({ ...range(1).listEvents[0]!, title: 'Early' })
   expect(callDao).not.toHaveBeenCalled()
   await vi.runAllTimersAsync()
   const writes = vi.mocked(callDao).mock.calls.filter(([name]) => !name.startsWith('query'))
-  expect(writes).toMatchObject([['insertEvent', { dtEnd: START + HOUR }]])
+  const { id } = cache.events[0]!
+  expect(writes).toMatchObject([
+    ['insertEvent', { id, dtEnd: START + HOUR }],
+    ['updateEvent', { eventItem: { id, title: 'Early' } }],
+  ])
 })
 
 test('deleting a changed occurrence cancels it; deleting the series takes that along', async () => {

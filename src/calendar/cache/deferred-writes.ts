@@ -29,14 +29,14 @@ async function takeBack(name: string) {
   await pullDataToLocal()
 }
 
-/** `idOf` is for changes, which are passed over while their record has no row or cloud id yet. */
+/** `idOf` is for changes. Those of a record that the cloud doesn't have yet go there with its addition. */
 function deferred<Name extends keyof Writes>(
   name: Name,
   idOf?: (...args: Parameters<Writes[Name]>) => RecordId | undefined,
 ) {
   const write = writes[name] as (...args: Parameters<Writes[Name]>) => ReturnType<Writes[keyof Writes]>
   return (...args: Parameters<Writes[Name]>) => {
-    if (isLocalId(idOf?.(...args))) return
+    if (isWeb && isLocalId(idOf?.(...args))) return
     setTimeout(async () => {
       try {
         if (isWeb) debouncePushDataToCloud()

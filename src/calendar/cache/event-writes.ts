@@ -38,8 +38,9 @@ export async function createEvent(event: EventRecord): Promise<OperationResult> 
   if (event.source) await outsideCalendars().addEvent(event)
   else {
     event.calendarId = latestCalendarId(event.calendarId)
-    syncDb.createEvent(settleLength(event))
+    const forWriter = settleLength(event)
     add(cachedLists.events, event, 'event')
+    syncDb.createEvent({ ...forWriter, id: event.id })
     log('新建日程', event)
   }
   return succeeded(true)

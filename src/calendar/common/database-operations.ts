@@ -62,6 +62,11 @@ export interface CalendarOperations {
   updateChildEvent(change: { eventItem: EventRecord; originalInstanceTime: number; newEvent?: EventRecord }): WriteReply
   deleteEvent(event: { eventId: RecordId }): WriteReply<number[]>
   deleteChildEvent(occurrence: { eventId: RecordId; originalInstanceTime: number }): WriteReply
+  /**
+   * For occurrences that were changed or cancelled before their series had a cloud id: they go up once it has one.
+   * Answers their `Sync` rows.
+   */
+  linkToUploadedSeries(): number[]
 
   /** These three answer the guids of the notes that they have handled. */
   createNoteEvent(records: NoteEventRecord[]): string[]

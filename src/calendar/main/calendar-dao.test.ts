@@ -9,7 +9,9 @@ import { CalendarModule } from '../../../stand-ins/sync-service/calendar'
 import { openCalendarDatabase } from '../../../stand-ins/sync-service/calendar-tables'
 import type { CalendarOperations, OperationName } from '../common/database-operations'
 import { EVENTS_AT_ONCE, readEventsInParts, type EventsPart } from '../common/packed-events'
+import { getChilds } from '../common/occurrences'
 import type { EventRecord } from '../common/records'
+import { unpackEvent } from '../common/stored-event'
 import { openCalendarDatabase as openOwnConnection } from './calendar-database'
 import { callByName } from '../testing/main/calendar'
 
@@ -100,6 +102,64 @@ describe('with the database', () => {
     const { data } = await call('deleteEvent', { eventId: id })
     expect(data).toEqual({ lastSyncId: [lastId('Sync') - 2, lastId('Sync') - 3] })
     expect(await call('queryEvents')).toMatchObject([{ eventStatus: 1, originalSyncId: guid }])
+  })
+
+  test('a day that is changed or deleted before its series is uploaded stays tied to it, and goes up after it', async () => {
+    const id = await add({ rule: 'FREQ=DAILY;COUNT=4' })
+    const [deleted, changed] = [START + DAY, START + 2 * DAY]
+    await call('deleteChildEvent', { eventId: id, originalInstanceTime: deleted })
+    await call('updateChildEvent', { eventItem: { ...lunch, id, title: 'Late' }, originalInstanceTime: changed })
+    const shown = async () =>
+      getChilds((await call('queryEvents')).map(unpackEvent), START, START + 9 * DAY).map(({ title, dtStart }) => [
+        title,
+        (dtStart - START) / DAY,
+      ])
+    const days = [
+      ['Lunch', 0],
+      ['Lunch', 3],
+      ['Late', 0],
+    ]
+    expect(await shown()).toEqual(days)
+    await call('updateCalendars', { _id: 1, displayName: 'Renamed' })
+    upload()
+    const inCloud = () => [...service.cloud.values()].filter((record) => 'title' in record)
+    expect(inCloud()).toHaveLength(1)
+    expect(await shown()).toEqual(days)
+
+    expect(await call('linkToUploadedSeries')).toHaveLength(2)
+    upload()
+    const { guid: originalSyncId } = (await call('queryEventsByIds', [id]))[0]!
+    expect(inCloud().slice(1)).toMatchObject([
+      { originalSyncId, originalInstanceTime: deleted, eventStatus: 2 },
+      { originalSyncId, originalInstanceTime: changed, title: 'Late' },
+    ])
+    expect([await shown(), await call('linkToUploadedSeries')]).toEqual([days, []])
+  })
+
+  test('a series that is deleted before its upload takes its deleted days along, and leaves the changed ones', async () => {
+    const id = await add({ rule: 'FREQ=DAILY' })
+    await call('deleteChildEvent', { eventId: id, originalInstanceTime: START + DAY })
+    await call('updateChildEvent', { eventItem: { ...lunch, id, title: 'Late' }, originalInstanceTime: START })
+    await call('deleteEvent', { eventId: id })
+    await call('linkToUploadedSeries')
+    upload()
+    expect(await call('queryEvents')).toMatchObject([{ title: 'Late', originalSyncId: null }])
+    expect([...service.cloud.values()]).toMatchObject([{ title: 'Late' }])
+  })
+
+  test('a record is changed and deleted by the id that its page knew it by before it was stored', async () => {
+    const [id, calendarId] = ['1_pc_event', '2_pc_calendar']
+    await Promise.all([
+      call('insertCalendars', { id: calendarId, displayName: 'New' }),
+      call('insertEvent', { ...lunch, id, calendarId, rule: 'FREQ=DAILY' }),
+      call('updateEvent', { eventItem: { ...lunch, id, calendarId, title: 'Dinner' } }),
+      call('updateCalendars', { _id: calendarId, displayName: 'Newer' }),
+    ])
+    const newest = lastId('Calendar')
+    expect(rows(`SELECT displayName FROM Calendar WHERE _id = ${newest}`)).toEqual([{ displayName: 'Newer' }])
+    expect(await call('queryEvents')).toMatchObject([{ title: 'Dinner', calendarId: newest }])
+    await call('deleteCalendars', calendarId)
+    expect([lastId('Calendar') < newest, await call('queryEvents')]).toEqual([true, []])
   })
 
   test('an event is found by its cloud id, which may be too long for a number', async () => {

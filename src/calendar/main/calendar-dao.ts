@@ -7,12 +7,27 @@ import { noteEvents } from './note-events'
 import { queries } from './queries'
 import { handleEventSyncedItems } from './reconciliation'
 import { reportingTime } from './reporting-time'
+import { linkToUploadedSeries } from './uploaded-series'
+
+/**
+ * A page may change a record before it is stored, and names it by the id that it has made up meanwhile. When the change
+ * has its turn, the record has a row.
+ */
+function withRowIds<Writes extends object>(db: CalendarDatabase, writes: Writes): Writes {
+  const inRows = (argument: unknown) =>
+    JSON.parse(JSON.stringify(argument), (_name, value) => db.rowIds.get(value) ?? value)
+  const settled = Object.entries(writes).map(([name, write]) => [
+    name,
+    (argument: unknown) => db.transaction(() => write(inRows(argument))),
+  ])
+  return Object.fromEntries(settled)
+}
 
 export const calendarDao = (db: CalendarDatabase): Implemented => ({
   ...queries(db),
   ...reportingTime(db),
-  ...calendarWrites(db),
-  ...eventWrites(db),
+  ...withRowIds(db, { ...calendarWrites(db), ...eventWrites(db) }),
   ...noteEvents(db),
+  linkToUploadedSeries: () => linkToUploadedSeries(db),
   handleEventSyncedItems: () => handleEventSyncedItems(db),
 })

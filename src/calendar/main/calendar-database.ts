@@ -1,13 +1,13 @@
 /**
  * The calendar's SQLite file and the look-ups that its operations share. The sync service owns the file and the tables
- * `Calendar`, `Events`, `Sync` and `Colors`; the program only adds `Instances` and `ReportingTime`.
+ * `Calendar`, `Events`, `Sync` and `Colors`; the program only adds tables of its own.
  */
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import { CALENDAR_DB } from '@/data/main/database-names'
 import { databaseFolder, SqliteDatabase } from '@/data/main/sqlite-database'
 import type { EventRow, WriteReply } from '../common/database-operations'
-import { tableIdTransfer } from '../common/ids'
+import { isLocalId, tableIdTransfer } from '../common/ids'
 import type { CalendarRecord, RecordId } from '../common/records'
 
 export const CALENDARDBNAME = 'Calendar'
@@ -22,17 +22,31 @@ let opening: Promise<CalendarDatabase> | undefined
 
 /** Rejects while the sync service hasn't made the file, and looks again with the next call. */
 export function openCalendarDatabase(): Promise<CalendarDatabase> {
-  opening ??= access(join(databaseFolder(), CALENDAR_DB)).then(
-    () => new CalendarDatabase(CALENDAR_DB),
-    (cause) => {
-      opening = undefined
-      throw new Error(`The sync service hasn't created ${CALENDAR_DB} yet`, { cause })
-    },
-  )
+  opening ??= open().catch((error) => {
+    opening = undefined
+    throw error
+  })
   return opening
 }
 
+async function open(): Promise<CalendarDatabase> {
+  await access(join(databaseFolder(), CALENDAR_DB)).catch((cause) => {
+    throw new Error(`The sync service hasn't created ${CALENDAR_DB} yet`, { cause })
+  })
+  const db = new CalendarDatabase(CALENDAR_DB)
+  // Every read of events needs it.
+  await db.run('CREATE TABLE IF NOT EXISTS SeriesLinks (event_id INTEGER PRIMARY KEY, series_id INTEGER)')
+  return db
+}
+
 export class CalendarDatabase extends SqliteDatabase {
+  /** Of the records that pages have added, by the ids that the pages have made up for them. */
+  readonly rowIds = new Map<unknown, number>()
+
+  noteRowId(madeUpId: RecordId | undefined, rowId: number) {
+    if (isLocalId(madeUpId)) this.rowIds.set(madeUpId, rowId)
+  }
+
   calendarById(id: RecordId | undefined): Promise<CalendarRow | undefined> {
     return this.find(CALENDARDBNAME, id, '_id')
   }

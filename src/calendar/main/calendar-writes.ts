@@ -14,6 +14,7 @@ export function calendarWrites(db: CalendarDatabase) {
       db.transaction(async () => {
         const row = getCalendarDbOperItem(calendar)
         const id = await db.insertWithResult(CALENDARDBNAME, row)
+        db.noteRowId(calendar.id, id)
         return insertSyncRow(db, getSyncCalendarItem(row, 'insert', id))
       }),
 

@@ -13,6 +13,7 @@ import { EVENTSDBNAME, type CalendarDatabase } from './calendar-database'
 import { deleteInstancesDbByConditions, deleteInstancesDbByEventId, delInstByDerivative } from './instances'
 import { insertInstancesDb, instancesOf } from './instances'
 import { asJson, getEventDbOperItem, nowAsText } from './rows'
+import { linkToSeries, SERIES_ID } from './series-links'
 import { getSyncOperItem, insertSyncRow, recordDeletion, updateSyncRow } from './sync-rows'
 
 const ENDS_BEFORE_START = 'insert events error: params illegal'
@@ -34,6 +35,7 @@ export function eventWrites(db: CalendarDatabase) {
           createTime: nowAsText(),
           extendedProperties: asJson(event.extendedProperties),
         })
+        db.noteRowId(event.id, id)
         await insertInstancesDb(instancesOf(id, event, event))
         return insertSyncRow(db, getSyncOperItem(calendar, event, 'insert', id))
       }),
@@ -53,7 +55,7 @@ export function eventWrites(db: CalendarDatabase) {
         return updateSyncRow(db, getSyncOperItem(calendar, event, 'update', _id, link))
       }),
 
-    updateChildEvent: ({ eventItem, originalInstanceTime }) =>
+    updateChildEvent: ({ eventItem, originalInstanceTime, newEvent }) =>
       db.transaction(async () => {
         const child = { ...eventItem, rule: '' }
         const calendar = await db.calendarById(child.calendarId)
@@ -64,6 +66,8 @@ export function eventWrites(db: CalendarDatabase) {
         await deleteInstancesDbByConditions(db, child.id, originalInstanceTime)
         const exception = { originalInstanceTime, originalSyncId: await guidOf(child.id) }
         const id = await insertRow({ ...getEventDbOperItem(child, calendar), ...exception, createTime: nowAsText() })
+        if (!hasCloudId(exception.originalSyncId)) await linkToSeries(db, id, child.id)
+        db.noteRowId(newEvent?.id, id)
         await insertInstancesDb(instancesOf(id, child))
         const { data } = await insertSyncRow(
           db,
@@ -86,6 +90,7 @@ export function eventWrites(db: CalendarDatabase) {
           eventStatus: EventStatus.CANCELLED,
         }
         const id = await insertRow({ ...(content as RowValues), ...exception, dirty: 1 })
+        if (!hasCloudId(exception.originalSyncId)) await linkToSeries(db, id, seriesId)
         return insertSyncRow(db, getSyncOperItem(calendar, unpackEvent(series), 'insert', id, seriesLinkOf(exception)))
       }),
 
@@ -116,7 +121,10 @@ async function deleteEventRecursion(db: CalendarDatabase, eventId: RecordId): Pr
 
 async function getDerivativeEventIds(db: CalendarDatabase, eventId: number): Promise<number[]> {
   const guid = await db.getGuidByTableId(tableIdFormat(eventId, 'event'))
-  if (!hasCloudId(guid)) return []
-  const sql = 'SELECT _id FROM Events WHERE originalSyncId = ? AND eventStatus = ?'
-  return (await db.allWithParams<{ _id: number }>(sql, [guid, EventStatus.CANCELLED])).map(({ _id }) => _id)
+  const sql = `SELECT _id FROM Events e WHERE eventStatus = ? AND ${SERIES_ID} = ?`
+  const rows = await db.allWithParams<{ _id: number }>(sql, [
+    EventStatus.CANCELLED,
+    hasCloudId(guid) ? guid : String(eventId),
+  ])
+  return rows.map(({ _id }) => _id)
 }

@@ -4,6 +4,7 @@ import type { Implemented, TimeRange } from '../common/database-operations'
 import { EVENT_FIELDS, EVENTS_AT_ONCE, type EventsPart } from '../common/packed-events'
 import { Pending, type CalendarRecord, type EventRecord, type Occurrence } from '../common/records'
 import { CALENDARDBNAME, type CalendarDatabase } from './calendar-database'
+import { SERIES_ID } from './series-links'
 
 const JOIN_SYNC = `LEFT JOIN Sync s ON s.tableId = e._id || '_event'`
 const GUID = 'CAST(s.guid AS TEXT) AS guid'
@@ -15,7 +16,8 @@ const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 
 /** The sync service only marks the rows that it deletes. */
 const EVENTS = `SELECT ${GUID}, e.calendar_id AS calendarId, e._id, e._id AS id, e.dtStart, e.dtEnd, ${CONTENT},
-    e.eventStatus, e.originalInstanceTime, e.originalSyncId, e.extendedProperties
+    e.eventStatus, e.originalInstanceTime, ${SERIES_ID} AS originalSyncId,
+    e.extendedProperties
   FROM Events e ${JOIN_SYNC} WHERE e.synced IS NOT ${Pending.DELETE}`
 const EVENT_PARTS = `SELECT MIN(_id) AS firstId, MAX(_id) AS lastId
   FROM (SELECT _id, (row_number() OVER (ORDER BY _id) - 1) / ${EVENTS_AT_ONCE} AS part FROM Events) GROUP BY part`
@@ -58,7 +60,7 @@ export function queries(db: CalendarDatabase) {
       (await db.get<{ packed: string }>(PACKED_EVENTS, [firstId, lastId]))!.packed,
     queryEventsByIds: (ids) =>
       db.allWithParams(
-        `SELECT e.*, ${GUID}, e.calendar_id AS calendarId FROM Events e ${JOIN_SYNC} WHERE e._id ${IN_LIST}`,
+        `SELECT e.*, ${GUID}, ${SERIES_ID} AS originalSyncId, e.calendar_id AS calendarId FROM Events e ${JOIN_SYNC} WHERE e._id ${IN_LIST}`,
         [ids],
       ),
     getCalendarEvents: () => db.all('SELECT * FROM Events'),
