@@ -1,10 +1,10 @@
 /** Takes over copy and paste. How a paste enters the note depends on where the caret is and what the clipboard holds. */
 import type { Editor } from 'hugerte'
 import { CELL } from '../qnotetable/class-names'
-import { isCaretInNoteBlock, removeBookmarks, setCaretAfter, setCaretAtEnd } from '../shared/caret'
+import { isCaretInNoteBlock, removeBookmarks, setCaret, setCaretAfter, setCaretAtEnd } from '../shared/caret'
 import { clipboardCopyHandler } from '../shared/copy-handler'
 import { isCaretInFontDecoration } from '../shared/decoration-caret'
-import { closest, isText, matches } from '../shared/dom'
+import { closest, FILLER, isText, matches } from '../shared/dom'
 import { fire, later, sendTask } from '../shared/events'
 import { limitPastedText } from '../shared/limits'
 import { escapeHtml, linesToHtml } from '../shared/markup'
@@ -41,6 +41,10 @@ export default function copypasteproxy(editor: Editor) {
 const report = (editor: Editor, type: PasteKind) => sendTask(editor, 'CONTENT_FROM', { from: '1', type }, true)
 
 function paste(editor: Editor, clipboard: DataTransfer, target: Node) {
+  const caret = editor.selection.getRng()
+  // The format of a deleted word waits in a filler. What is pasted before that would lose its place when it is cut again.
+  if (caret.collapsed && isText(caret.startContainer) && caret.startContainer.data === FILLER)
+    setCaret(editor, caret.startContainer, 1)
   const node = editor.selection.getNode()
   const isInTable = Boolean(closest(target, 'table') ?? node.closest('.tc-table__wrap'))
   const html = cleanPastedHtml(editor, clipboard.getData('text/html'))
@@ -81,8 +85,9 @@ function pasteHtml(editor: Editor, html: string, isInserIntoQnoteFont: boolean) 
   const content = xml && isInserIntoQnoteFont ? restyleForDecoration(editor, xml) : xml
   fire(editor, 'QnoteContextChange', { action: 'Paste' })
   removeBookmarks(editor)
-  if (content && !pasteLines(editor, content, dom!.querySelector<HTMLElement>('[data-copy-from]')?.dataset))
-    editor.insertContent(content, { qnoteinsert: true, paste: true })
+  // What is pasted into a format that it has itself doesn't get it twice.
+  if (content && !pasteLines(editor, content, dom!.dataset))
+    editor.insertContent(content, { qnoteinsert: true, paste: true, merge: true })
   report(editor, PasteKind.Rich)
   later(editor, 0, () => {
     settleCaret(editor)

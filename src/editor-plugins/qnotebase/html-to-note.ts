@@ -28,11 +28,14 @@ const LOGGED_ELEMENTS = ['qnote-image', 'qnote-video', 'qnote-audio', 'qnote-aud
 export function convertForeignHtml(editor: Editor) {
   listen(editor, 'HtmlToQnoteXml', (event) => {
     const wrapper = prepare(event.html, event.isInserIntoQnoteFont)
+    const ownCopy = wrapper.querySelector<HTMLElement>('[data-copy-from="qnote"]')
+    // As a block it would lose the blanks at its edges, and a moved word would run into its neighbour.
+    if (ownCopy) unwrap(ownCopy)
     // Blocks that were copied out of a note come back as their stored elements.
     const stored = editor.serializer.serialize(wrapper, { format: 'html', getInner: true, selection: true })
     const dom = parseNoteXml(stored)
-    dom.dataset.virtualTag = 'true'
-    event.xml = new QnoteXmlConverter(editor, stored)
+    Object.assign(dom.dataset, ownCopy?.dataset, { virtualTag: 'true' })
+    event.xml = new QnoteXmlConverter(editor, stored, Boolean(ownCopy))
       .parse(event.isInserIntoQnoteFont)
       .slice('<div>'.length, -'</div>'.length)
     event.dom = dom

@@ -81,17 +81,22 @@ export class clipboardCopyHandler {
   }
 }
 
-/** Where a copy of several lines begins or ends within one, a paste joins that end to the line at the caret. */
+/**
+ * Where a copy of several lines begins or ends within one, a paste joins that end to the line at the caret. The mark holds
+ * the blank at that end, which a line loses on its way.
+ */
 function markBrokenLines({ dataset }: HTMLElement, range: Range) {
   const [first, last] = [range.startContainer, range.endContainer].map((node) => closest(node, 'p, li'))
   if (first === last) return
   const start = { node: range.startContainer, offset: range.startOffset }
   const end = { node: range.endContainer, offset: range.endOffset }
-  if (first && holdsText(rangeBetween({ node: first, offset: 0 }, start))) dataset.brokenStart = ''
-  if (last && holdsText(rangeBetween(end, endOf(last)))) dataset.brokenEnd = ''
+  const text = textOf(range)
+  if (first && textOf(rangeBetween({ node: first, offset: 0 }, start)))
+    dataset.brokenStart = text.startsWith(' ') ? ' ' : ''
+  if (last && textOf(rangeBetween(end, endOf(last)))) dataset.brokenEnd = text.endsWith(' ') ? ' ' : ''
 }
 
-const holdsText = (range: Range) => Boolean(range.toString().replaceAll(FILLER, ''))
+const textOf = (range: Range) => range.toString().replaceAll(FILLER, '')
 
 /** The clipboard takes a picture only as PNG, and refuses other bytes under that label. */
 async function asPng(picture: Blob): Promise<Blob> {

@@ -34,19 +34,17 @@ export class QnoteXmlConverter {
   constructor(
     private readonly editor: Editor,
     private readonly html: string,
+    isCopyFromNote: boolean,
   ) {
     this.budget = new PasteBudget(editor)
     this.styles = new StyleFilter(editor)
+    this.styles.IsCopyDataFromQnote = isCopyFromNote
   }
 
   /** The note XML, wrapped in one div. */
   parse(isIntoDecoration = false): string {
     this.isIntoDecoration = isIntoDecoration
     const source = parseNoteXml(this.html)
-    const ownCopy = source.querySelector('[data-copy-from="qnote"]')
-    this.styles.IsCopyDataFromQnote = Boolean(ownCopy)
-    if (ownCopy) unwrap(ownCopy)
-
     this.visitChildren(source)
     if (!isIntoDecoration) hackFontByNode(this.result)
     for (const paragraph of findAll(this.result, 'p')) if (!paragraph.textContent) paragraph.append(this.create('br'))

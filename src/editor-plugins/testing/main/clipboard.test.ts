@@ -11,7 +11,9 @@ import {
   paste,
   press,
   savedNote,
+  type,
 } from './open-editor'
+import { clickOn } from './styles'
 
 openEditor()
 
@@ -201,6 +203,18 @@ test('what is copied reads as text, and comes back as it was', async () => {
   expect(await content()).toBe(note)
 })
 
+test.each([
+  ['Delete', 'li'],
+  ['Delete', 'p'],
+  ['Control+x', 'p'],
+])('%s after a double click in a %s deletes the word alone', async (key, line) => {
+  await load(line === 'li' ? '<ul><li>fresh <em>milk</em></li></ul>' : '<p>fresh <em>milk</em></p>')
+  await clickOn(`${line} em`, 'left', 2)
+  await press(key)
+  await type('x')
+  expect(await content()).toContain('>fresh x<')
+})
+
 const todo = (text: string) => `<todo-item done="false">${text}</todo-item>`
 const table = '<qnote-table filename="t"><table-tr><table-td>a</table-td></table-tr></qnote-table>'
 
@@ -215,6 +229,9 @@ test.each([
   ['an item up to the next', '<ul><li>[a</li><li>]b</li></ul>'],
   ['the break between two items', '<ul><li>a[</li><li>]b</li></ul>'],
   ['a list up to the next line', '<ul><li>[a</li></ul><p>]b</p>'],
+  ['a word with its blank', '<p>a [b ]c</p>'],
+  ['a bold word', '<p>a-<strong>[b]</strong></p>'],
+  ['lines between two blanks', '<p>a[ b</p><p>c ]d</p>'],
   ['a note that ends in a list', '<p>[a</p><ol><li>b]</li></ol>'],
   ['a note that is full', `<p>[${'字'.repeat(9994)}</p>${table.repeat(5)}<p>b]</p>`],
 ])('%s comes back whole after a cut', async (_name, note) => {
