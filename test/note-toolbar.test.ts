@@ -145,6 +145,16 @@ test('waiting for the phone ends with the bubble’s button, and with the connec
   expect(await world.page.evaluate('noteGlobalData.isCallingApp')).toBe(false)
 })
 
+test('while the number of a line is selected, a tool changes that line', async () => {
+  await world.page.evaluate(
+    `$editor.setContent('<p><qnote-symbol type="period"></qnote-symbol>a</p><p style="text-align: left;">b</p>')`,
+  )
+  await frame.click('.plugin-symbol')
+  await choose('Alignment', 'Center')
+  const content = await world.page.evaluate('$editor.getContent()')
+  expect(content).toMatch(/^<p style="text-align: center;">.*a<\/p><p style="text-align: left;">b<\/p>$/)
+})
+
 test('Arabic menus open to the left, on a small screen too, and by the left arrow', async () => {
   const { page } = world
   await page.evaluate(`location.hash = '/note'`)

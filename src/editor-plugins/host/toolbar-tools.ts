@@ -24,6 +24,7 @@ import { DIVIDER_LABELS } from '../divider/plugin'
 import { LAYOUT_LABELS } from '../layout/plugin'
 import { COLOUR_LABELS } from '../qnotecolor/plugin'
 import { DECORATION_LABELS } from '../qnotefont/plugin'
+import { setCaretAfter } from '../shared/caret'
 import { closest, getAttr } from '../shared/dom'
 import { fire } from '../shared/events'
 import { parseInert } from '../shared/markup'
@@ -167,6 +168,9 @@ const FORMATS_WITH_VALUE: Partial<Record<string, string>> = { fontsize: 'fontsiz
 
 export function runTool(editor: Editor, { command, value, run }: ToolButton) {
   if (run) return void run(editor)
+  // At a line's number or a divider the tools go on behind it. Other blocks switch them off.
+  const block = editor.selection.getNode()
+  if (block.matches('[data-mce-selected][data-qnote-tag]:not([data-forbidden-tool])')) setCaretAfter(editor, block)
   editor.execCommand('beforeExecQnoteCommand')
   // A format is remembered with the caret's place, to survive a click there. A new size changes the caret's own.
   const name = FORMATS_WITH_VALUE[command!]
