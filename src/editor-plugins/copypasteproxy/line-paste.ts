@@ -16,6 +16,8 @@ const LIST_IN_CONTENT = ':scope > :is(ul, ol, qnote-todo)'
 
 /** Returns false when the engine can do it. */
 export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {}): boolean {
+  // A block that is selected is replaced where it stands.
+  if (editor.selection.getNode().matches('body > div[data-qnote-tag]')) return false
   const [brokenStart, brokenEnd] = ['brokenStart' in copy, 'brokenEnd' in copy]
   const content = parseNoteXml(xml)
   // A copy that ends at the start of a line holds that line too, as an empty one. It isn't pasted.

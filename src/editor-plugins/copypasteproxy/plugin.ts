@@ -33,8 +33,12 @@ export default function copypasteproxy(editor: Editor) {
     if (event.isDefaultPrevented()) return
     event.preventDefault()
     const { clipboardData, target } = event
-    if (clipboardData && !editor.isPreviewStatus)
-      editor.undoManager.transact(() => paste(editor, clipboardData, target))
+    if (!clipboardData || editor.isPreviewStatus) return
+    editor.undoManager.transact(() => {
+      paste(editor, clipboardData, target)
+      // Text that has replaced a block gets its line now, where the engine would make a step of that.
+      editor.nodeChanged()
+    })
   })
 }
 

@@ -215,6 +215,16 @@ test.each([
   expect(await content()).toContain('>fresh x<')
 })
 
+test.each([{ text: 'x' }, { text: 'x', html: 'x' }])('a paste over a block is one step: %o', async (clipboard) => {
+  const note = '<p>a</p><qnote-unknown></qnote-unknown><p>b</p>'
+  await load(note)
+  await page.evaluate(`editor.selection.select(editor.dom.select('.plugin-qnoteunknown')[0])`)
+  await paste(clipboard)
+  expect(await content()).toBe('<p>a</p><p>x</p><p>b</p>')
+  await press('Control+z')
+  expect(await content()).toBe(note)
+})
+
 const todo = (text: string) => `<todo-item done="false">${text}</todo-item>`
 const table = '<qnote-table filename="t"><table-tr><table-td>a</table-td></table-tr></qnote-table>'
 
