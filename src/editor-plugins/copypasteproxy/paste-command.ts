@@ -7,7 +7,9 @@ export function addPasteCommand(editor: Editor) {
   editor.addCommand('paste', () => {
     readClipboard().then(
       (clipboardData) => {
-        const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+        const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true })
+        // Firefox takes none from the constructor, and the engine copies only what is enumerable.
+        Object.defineProperty(paste, 'clipboardData', { value: clipboardData, enumerable: true })
         if (!editor.removed) editor.selection.getNode().dispatchEvent(paste)
       },
       (error) => log(editor, `[paste failed] ${errorText(error)}`),

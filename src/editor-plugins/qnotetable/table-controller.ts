@@ -1,9 +1,8 @@
 /** Follows the table that holds the caret: its bars, its frame and what is selected in it. One serves the editor. */
 import type { Editor } from 'hugerte'
-import { errorText } from '@/base/common/error-text'
 import { setCaret } from '../shared/caret'
+import { mayHaveClipboardItems } from '../shared/clipboard-actions'
 import { findAll } from '../shared/dom'
-import { log } from '../shared/events'
 import { CELL_INPUT, WRAP } from './class-names'
 import {
   HighlightFrame,
@@ -45,7 +44,7 @@ export class TableController {
     this.clear()
     const bars = { [Row]: new VerticalToolbar(wrap), [Col]: new HorizontalToolbar(wrap) }
     this.bound = { table: new TableModel(wrap), highlightLine: new HighlightFrame(wrap), bars }
-    void this.lookAtClipboard()
+    void mayHaveClipboardItems('text/').then((hasText) => (this.hasPaste = hasText))
   }
 
   clear() {
@@ -168,14 +167,5 @@ export class TableController {
 
   private get bars() {
     return Object.values(this.bound?.bars ?? {})
-  }
-
-  private async lookAtClipboard() {
-    try {
-      this.hasPaste = Boolean(await navigator.clipboard.readText())
-    } catch (error) {
-      log(this.editor, `[table clipboard error] ${errorText(error)}`)
-      this.hasPaste = true
-    }
   }
 }

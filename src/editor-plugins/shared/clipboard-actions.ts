@@ -15,10 +15,12 @@ const REFUSALS: Record<ClipboardAction, [text: string, key: string]> = {
   Paste: ['右键暂时不支持粘贴，请使用⌘/ctrl + {0}', 'V'],
 }
 
-/** A clipboard that can't be read may still hold something. */
-export async function mayHaveClipboardItems(): Promise<boolean> {
+/** A clipboard that can't be read may still hold something. Without the permission a read would ask the user for it. */
+export async function mayHaveClipboardItems(type = ''): Promise<boolean> {
   try {
-    return (await navigator.clipboard.read()).some((item) => item.types.length)
+    const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
+    if (state !== 'granted') return true
+    return (await navigator.clipboard.read()).some(({ types }) => types.some((each) => each.startsWith(type)))
   } catch {
     return true
   }

@@ -54,8 +54,9 @@ export class clipboardCopyHandler {
 
   async convertImageTobase64(block: HTMLElement) {
     try {
-      const picture = await asPng(await loadXHR(getAttr(block.querySelector('img'), 'src')))
-      await navigator.clipboard.write([new ClipboardItem({ [picture.type]: picture })])
+      // Safari lets a page write only in the course of the user's act, so the picture follows.
+      const picture = loadXHR(getAttr(block.querySelector('img'), 'src')).then(asPng)
+      await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
       this.announce()
     } catch (error) {
       log(this.editor, `[copy failed] ${errorText(error)}`)

@@ -267,6 +267,27 @@ test('to-dos are pasted where the caret is in a list', async () => {
   expect(await content()).toBe('<ul><li>a</li><li>x</li><li>y</li><li>b</li></ul>')
 })
 
+test('where a read asks the user, as in Firefox, only the paste reads the clipboard', async () => {
+  await page.evaluate(`navigator.clipboard.writeText('b').then(() => {
+    const { ClipboardEvent } = globalThis
+    globalThis.ClipboardEvent = function (type, { clipboardData, ...init }) {
+      globalThis.ClipboardEvent = ClipboardEvent
+      return new ClipboardEvent(type, init)
+    }
+    globalThis.reads = 0
+    navigator.permissions.query = () => Promise.reject(new TypeError('unknown'))
+    navigator.clipboard.read = () => (reads++, delete navigator.clipboard.read, navigator.clipboard.read())
+  })`)
+  await load('<p>a^</p>')
+  await clickOn('p', 'right')
+  const item = page.locator('.tox-menu [aria-label="粘贴"]:not([aria-disabled=true])')
+  await item.wait()
+  expect(await page.evaluate('reads')).toBe(0)
+  await item.click()
+  await expect.poll(content).toBe('<p>ab</p>')
+  await page.evaluate('delete navigator.permissions.query')
+})
+
 test('a copy that fails says so', async () => {
   await load('<p>[a]</p>')
   await page.evaluate(
