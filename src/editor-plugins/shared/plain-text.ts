@@ -28,8 +28,12 @@ export function getInnerText(root: HTMLElement): string {
     cells.at(-1)?.append('\n')
   }
   for (const paragraph of findAll(root, 'p')) paragraph.append('\n')
-  for (const list of [...findAll(root, 'ul'), ...findAll(root, 'ol')]) {
-    findAll(list, 'li').forEach((item, index) => {
+  for (const list of findAll(root, 'ul, ol')) {
+    findAll(list, ':scope > li').forEach((item, index) => {
+      // The items of a nested list have lines of their own. An item may hold nothing but such a list.
+      const nested = findAll(item, ':scope > :is(ul, ol)')
+      item.after(...nested)
+      if (nested.length && !item.textContent.trim()) return
       item.append('\n')
       item.prepend(itemPrefix(list, item, index + 1))
     })

@@ -193,11 +193,11 @@ test('HTML pasted into an empty decoration takes its place, between new markers'
 
 test('what is copied reads as text, and comes back as it was', async () => {
   const note =
-    '<p>a <span vcolor="red">b</span></p><ol style="list-style-type: lower-alpha;"><li>c</li></ol>' +
+    '<p>a <span vcolor="red">b</span></p><ol style="list-style-type: lower-alpha;"><li>c<ul><li>1</li></ul></li><li>2</li></ol>' +
     '<qnote-todo><todo-item done="true">d</todo-item><todo-item done="false">e</todo-item></qnote-todo><p>f</p>'
   await load(note.replace('a ', '[a ').replace('>f', '>f]'))
   await press('Control+c')
-  await expect.poll(clipboardText).toBe('a b\na. c\n[x] d\n[ ] e\nf\n')
+  await expect.poll(clipboardText).toBe('a b\na. c\n* 1\nb. 2\n[x] d\n[ ] e\nf\n')
   await load('<p>^</p>')
   await press('Control+v')
   expect(await content()).toBe(note)
