@@ -163,11 +163,14 @@ test('Arabic menus open to the left, on a small screen too, and by the left arro
   await page.waitForSelector('[dir=rtl]')
   await openNote()
   await page.evaluate(`document.documentElement.style.zoom = '0.9'`)
-  await page.mouse.click(500, 300, { button: 'right' })
-  const menu = await page.waitForSelector('.tox-menu', { visible: true })
-  expect(await menu!.evaluate((box) => box.getBoundingClientRect().right)).toBeCloseTo(500, -1)
+  for (const x of [500, ((await page.evaluate('innerWidth')) as number) - 40]) {
+    await page.mouse.click(x, 300, { button: 'right' })
+    const menu = await page.waitForSelector('.tox-menu', { visible: true })
+    expect(await menu!.evaluate((box) => box.getBoundingClientRect().right)).toBeCloseTo(x, -1)
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.tox-menu', { hidden: true })
+  }
 
-  await page.keyboard.press('Escape')
   await page.evaluate(`document.documentElement.style.zoom = ''`)
   await frame.click('p')
   await page.keyboard.type('text')
