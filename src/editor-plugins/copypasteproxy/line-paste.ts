@@ -57,7 +57,8 @@ export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {})
   // The engine may have joined neighbouring lists, so the ends of the content are found by the two halves.
   const lines = findAll(editor.getBody(), LINE)
   const [first, last] = [lines[lines.indexOf(line) + 1]!, lines[lines.indexOf(rest) - 1]!]
-  if (copy.brokenEnd && !endsWithBreak) last.append(copy.brokenEnd)
+  // At the end of a line only a fixed blank shows.
+  if (copy.brokenEnd && !endsWithBreak) last.append(isEmpty(rest) ? '\u00A0' : copy.brokenEnd)
   if (copy.brokenStart && first !== rest) first.prepend(copy.brokenStart)
   if (endsWithBreak && !isEmpty(rest)) setCaret(editor, rest)
   else if (matches(content.lastChild, STORED_LINE))
