@@ -5,6 +5,7 @@ import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { MODAL_PAGE } from '@/connection/dialog/modal-pages'
 import { logFrom } from '@/connection/log'
 import { bringDevicesBack } from '@/connection/modes/returning'
 import { ScanToUSB } from '@/connection/modes/scan-to-usb'
@@ -12,6 +13,7 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { ConnectConfirm } from '../parts/connect-confirm'
+import { idOf } from '../reconnect/last-way'
 
 export function useConnectionChanges() {
   const store = useCommonStore()
@@ -20,6 +22,7 @@ export function useConnectionChanges() {
       ConnectConfirm.disconnectAutoClose(mobileDeviceId),
     ),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, returnToNetwork),
+    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, closeFailure),
     bringDevicesBack(),
   ]
   onScopeDispose(() => subscriptions.forEach((stop) => stop()))
@@ -34,6 +37,20 @@ export function useConnectionChanges() {
       await reportConnect(first)
     },
   )
+}
+
+/** A device whose attempt has failed may be connected by itself a moment later, in another way. */
+function closeFailure(connected: DeviceRecord) {
+  const { show, pageName, data } = ConnectionStore.getconnectionModal()
+  const failed = data.phone as DeviceRecord | undefined
+  if (show && pageName === MODAL_PAGE.CONNECT_FAILED.name && failed && isSame(failed, connected))
+    ConnectionModal.close()
+}
+
+/** A device that was only seen at the cable, or has scanned the code, is known by nothing but its name. */
+function isSame({ bleId, pre, ble, wlan, mobileDeviceName }: DeviceRecord, connected: DeviceRecord): boolean {
+  const id = bleId || idOf(pre ?? ble ?? wlan)
+  return id ? id === connected.bleId : mobileDeviceName === connected.mobileDeviceName
 }
 
 /** Resumes the network connection of a phone whose cable was pulled. */
