@@ -1,4 +1,5 @@
 /** Phones at the cable: found by adb, brought up, and connected through the forwarded ports. */
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startAdbServer, type StandInAdbServer } from '../stand-ins/adb'
 import { shows, startAmongStandIns, type World } from './connected-program'
@@ -55,4 +56,21 @@ test('a tablet comes beside the phone at the cable, and an adb server that dies 
 
   await phone.unplug()
   await lists(both[0]!, 'Stand-in T1 Mirror now')
+})
+
+test('a locked phone whose guide the user closes is left alone until it is plugged in anew', async () => {
+  const phone = await world.bringPhone()
+  phone.behaviour.screenLocked = true
+  await phone.plugIn(adb.port)
+  await world.page.locator('.connection-dialog ::-p-text(Unlock and turn on)').wait()
+  await world.page.locator('.connection-dialog__close').click()
+  await shows(world.page, '.connection-dialog', [])
+  phone.behaviour.screenLocked = false
+  // Longer than the program takes to notice that a phone is unlocked.
+  await wait(4000)
+  expect(phone.sockets.size).toBe(0)
+
+  await phone.unplug()
+  await phone.plugIn(adb.port)
+  await lists('Stand-in T1 Wired connection Disconnect')
 })

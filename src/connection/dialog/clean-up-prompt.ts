@@ -20,7 +20,7 @@ const forget = ({ device_id = '' }: DeviceRecord) => unanswered.delete(device_id
 eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
   if (!left.inSwitchingScanToUsb) forget(left)
 })
-eventBus.on('device-lost', forget)
+eventBus.on('device-missing', forget)
 // A device that connects by cable closes the question whether to connect it, and with it whatever that window shows.
 eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ connectFlag }) => {
   if (connectFlag === CONNECT_MODE.USB) showLatest()

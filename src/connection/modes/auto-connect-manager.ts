@@ -3,10 +3,12 @@
  * service reports that it holds a link to them.
  */
 import { Storage } from '@/base/common/storage'
+import { eventBus } from '@/base/event-bus'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { setStartAutoConnectOnBoot, startAutoConnectOnBoot } from '../device/auto-connect-switch'
 import { ConnectionErrorCodeFO } from '../attempt/connection-result'
+import { isScreenLocked } from '../attempt/phone-check'
 import { ConnectionStore } from '../connection-store'
 import { HistoryPhoneUtil } from '../device/device-history'
 import { MobileDeviceManager } from '../device/device-registry'
@@ -57,8 +59,13 @@ export class AutoConnectManager {
       if (!this.isAllowStartAutoConnect(entry.deviceType)) continue
       // Connecting the previous device took time, and this one may have gone meanwhile.
       const device = this.getUpToDataDevice(entry)
-      if (device?.isConnected) results.push((await connectSilently(device)).code)
-      else log('startAutoConnectFlowOnBoot', `${entry.id} is no longer pre-connected`)
+      if (!device?.isConnected) {
+        log('startAutoConnectFlowOnBoot', `${entry.id} is no longer pre-connected`)
+        continue
+      }
+      const { code, origin } = await connectSilently(device)
+      results.push(code)
+      if (isScreenLocked(origin)) eventBus.emit('device-missing', absentRecord(device))
     }
     const isFailed = results.length > 0 && !results.includes(ConnectionErrorCodeFO.Success)
     return isFailed ? AUTO_CONNECT_DIALOG.DIALOG_NOT_CONNECT : true
@@ -135,6 +142,12 @@ export function findHindrance(): string | undefined {
   if (show && pageName === MODAL_PAGE.MULTI_CONNECT.name) return pageName
   return Storage.has('LoginDevice') && !Storage.getItem('LoginDevice') ? 'LoginDevice is off' : undefined
 }
+
+const absentRecord = ({ id, deviceType }: PreConnectEntry): DeviceRecord => ({
+  bleId: id,
+  deviceType: deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE,
+  isPreConnect: true,
+})
 
 function declined(reason: string): undefined {
   log('startAutoConnectFlowOnBoot', reason)

@@ -72,6 +72,18 @@ test('comes at the start, silently', async () => {
   })
 })
 
+test('comes once it is unlocked, and beside a tablet that was locked as well', async () => {
+  const pad = await ground.addPhone({ facts: { deviceType: 'pad' } })
+  Object.assign(pad.facts.baseInfo, ofAnn)
+  for (const { behaviour } of ground.phones) behaviour.versionAnswer = '0007'
+  await signIn()
+  const isTried = ({ requests }: StandInPhone) => requests.some(({ path }) => path === '/version')
+  await vi.waitFor(() => expect(ground.phones.every(isTried)).toBe(true))
+  for (const { behaviour } of ground.phones) behaviour.versionAnswer = '0000'
+  await untilConnected('127.0.0.1', '127.0.0.2')
+  expect(shownPage()).toBeUndefined()
+})
+
 test('comes after the device that is just being connected', async () => {
   const pad = await ground.addPhone({ facts: { deviceType: 'pad' } })
   Object.assign(pad.facts.baseInfo, ofAnn)

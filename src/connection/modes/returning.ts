@@ -1,7 +1,8 @@
 /**
  * Brings devices back whose connection broke: the computer slept, the phone changed its network, or its cable was out for
  * a moment. They come over the account or the cable, never by their last address, which may be a stranger's by now.
- * What the user or the phone has sent away stays away.
+ * What the user or the phone has sent away stays away. A device that was locked when it was to be connected automatically
+ * is waited for in the same way.
  */
 import { errorText } from '@/base/common/error-text'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
@@ -40,7 +41,7 @@ interface Tally {
   failures: number
 }
 
-/** A device whose connection broke, and which hasn't been back since. */
+/** A device that should be connected, and hasn't been since it went missing. */
 interface Absence {
   deviceType: string | undefined
   search: AbortController
@@ -55,7 +56,7 @@ const log = logFrom('returning')
 
 /** Watches for broken connections. The returned function stops that, and every reconnection in progress. */
 export function bringDevicesBack(): () => void {
-  /** By `mobileDeviceId`, like the tallies: two phones may be away at once. */
+  /** By `bleId`, like the tallies: two phones may be away at once. */
   const absences = new Map<string | undefined, Absence>()
   /** Failed attempts in a row. */
   const tallies = new Map<string | undefined, Tally>()
@@ -66,10 +67,10 @@ export function bringDevicesBack(): () => void {
   }
 
   function startSearch(left: DeviceRecord) {
-    const { mobileDeviceId: id, deviceType, lastSuccessTime = 0 } = left
+    const { bleId: id, deviceType, lastSuccessTime = 0 } = left
     endSearch(id)
     const search = new AbortController()
-    const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => device.mobileDeviceId)
+    const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => device.bleId)
     absences.set(id, { deviceType, search, neighbours })
     const isBrief = Date.now() - lastSuccessTime < RETURNING_TIMES.lasting
     const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
@@ -78,17 +79,17 @@ export function bringDevicesBack(): () => void {
   }
 
   const stops = [
-    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ mobileDeviceId, deviceType }) => {
-      if (absences.has(mobileDeviceId)) return endSearch(mobileDeviceId)
+    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ bleId, deviceType }) => {
+      if (absences.has(bleId)) return endSearch(bleId)
       // A newcomer has taken the place of those of its type that are away. A neighbour has only changed its link.
       for (const [id, { deviceType: type, neighbours }] of absences) {
-        if (type === deviceType && !neighbours.includes(mobileDeviceId)) endSearch(id)
+        if (type === deviceType && !neighbours.includes(bleId)) endSearch(id)
       }
     }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
       if (left.lastSuccessTime && !left.haveSendCloseFalg) startSearch(left)
     }),
-    eventBus.on('device-lost', startSearch),
+    eventBus.on('device-missing', startSearch),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -109,8 +110,9 @@ async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) 
 }
 
 async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSignal) {
-  const { mobileDeviceId, isPreConnect } = device
-  const isOver = () => MobileDeviceManager.getMobileDeviceById(mobileDeviceId) || !MobileDeviceManager.hasRoom()
+  const { bleId, isPreConnect } = device
+  const isOver = () =>
+    MobileDeviceManager.getAllDevices().some((each) => each.device.bleId === bleId) || !MobileDeviceManager.hasRoom()
   const isGuest = () => !isPreConnect && !accountEntry(device)
   for (let looks = 0; looks < LOOKS_FOR_GUESTS || !isGuest(); looks++) {
     await untilFree()
@@ -156,7 +158,7 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
 
 declare module '@/base/event-bus' {
   interface BusEvents {
-    /** A device has gone while its connection was moving to the cable. */
-    'device-lost': (device: DeviceRecord) => void
+    /** A device has gone while its connection was moving to the cable, or was locked when it was to be connected. */
+    'device-missing': (device: DeviceRecord) => void
   }
 }

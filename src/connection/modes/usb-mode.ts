@@ -27,6 +27,7 @@ import { createConnectionId, generatorToken } from '@/base/random'
 import { WebsocketManager } from '../attempt/websocket-manager'
 import { beginAttempt, isConnecting, untilFree } from './attempt'
 import { tellConnectService } from './connect-service'
+import { ScanToUSB } from './scan-to-usb'
 import { getBluetoothAddressByADB, hasScreenLocked, isTheGivenIpTheSameWithADB } from './usb-questions'
 
 /** In ms. */
@@ -47,8 +48,8 @@ const REASONS: Partial<Record<string, TextKey>> = {
 interface UsbOptions {
   /** The connected device whose place the attached one takes. */
   replaced?: MobileDevice | null
-  /** Without dialogs. */
-  isSilent?: boolean
+  /** The attached device's connection over the network. It only changes its link, and its user hears nothing of that. */
+  moved?: MobileDevice
 }
 
 type Type = DeviceType.PHONE | DeviceType.PAD
@@ -89,21 +90,21 @@ export class UsbMode {
     await this.connectUnlocked(entry, await hasScreenLocked(entry.id), options)
   }
 
-  private async connectUnlocked(
-    entry: AdbDeviceEntry,
-    isLocked: boolean,
-    { replaced, isSilent = false }: UsbOptions = {},
-  ) {
+  private async connectUnlocked(entry: AdbDeviceEntry, isLocked: boolean, options: UsbOptions = {}) {
     if (isLocked) {
-      await replaceDevice(replaced)
+      eventBus.emit('attached-device-locked', entry)
+      // It stays in the network until it is unlocked.
+      if (options.moved) return
+      await replaceDevice(options.replaced)
       return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
     }
     if (isWeb || isBusy('usb_connect_device')) return
-    const record = readyRecord(entry, THIS_COMPUTER)
+    const isSilent = Boolean(options.moved)
+    const record = readyRecord(entry, THIS_COMPUTER, options)
     const signal = beginAttempt({ record, isSilenceConnect: isSilent })
     const token = generatorToken()
     const { connectionId } = record
-    await replaceDevice(replaced)
+    await makeWay(options)
     if (signal.aborted) return log('usb_connect_device', 'connect nothingness')
     try {
       await invoke('deviceManager/startConnect', { device: entry, token, account: getLoginAccount(), connectionId })
@@ -115,11 +116,14 @@ export class UsbMode {
   }
 
   /** Connects a phone that the connect service has brought up. */
-  async usb_connect_to_phone(entry: AdbDeviceEntry, { isSilent = false }: Pick<UsbOptions, 'isSilent'> = {}) {
+  async usb_connect_to_phone(entry: AdbDeviceEntry, options: Pick<UsbOptions, 'moved'> = {}) {
     log('usb_connect_to_phone', `[start-connect-begintime]$${entry.id}`)
     if (isWeb || isBusy('usb_connect_to_phone')) return
-    const record = readyRecord(entry, entry.ip || THIS_COMPUTER)
+    const isSilent = Boolean(options.moved)
+    const record = readyRecord(entry, entry.ip || THIS_COMPUTER, options)
     const signal = beginAttempt({ record, isSilenceConnect: isSilent })
+    await makeWay(options)
+    if (signal.aborted) return log('usb_connect_to_phone', 'connect nothingness')
     await connectOverUsb(entry, { record, token: generatorToken(), signal, isSilent })
   }
 
@@ -134,12 +138,12 @@ export class UsbMode {
    * Connects an attached device that nobody has chosen: it waits while another one is on its way. Nothing happens when it
    * has been pulled out meanwhile, or isn't wanted any more.
    */
-  async connectInTurn(entry: AdbDeviceEntry, isWanted: () => boolean) {
+  async connectInTurn(entry: AdbDeviceEntry, isWanted: () => boolean, options?: UsbOptions) {
     for (;;) {
       await untilFree()
       const isLocked = await hasScreenLocked(entry.id)
       if (!lookUp('deviceManager/attachedSince', entry.id) || !isWanted()) return
-      if (!isConnecting()) return this.connectUnlocked(entry, isLocked)
+      if (!isConnecting()) return this.connectUnlocked(entry, isLocked, options)
     }
   }
 
@@ -175,6 +179,11 @@ export class UsbMode {
   /** The device's connection, or the attempt at one, was ended by request. That holds until it is plugged in anew. */
   leaveAlone(serial: string | undefined) {
     if (serial) this.leftAlone.set(serial, Date.now())
+  }
+
+  /** The device is wanted again. */
+  expect(serial: string) {
+    this.leftAlone.delete(serial)
   }
 
   isLeftAlone({ id }: AdbDeviceEntry): boolean {
@@ -246,8 +255,18 @@ function isBusy(operation: string): boolean {
   return true
 }
 
-const readyRecord = (entry: AdbDeviceEntry, ip: string) =>
+/** The attempt has begun, so no other device can take the place that becomes free. */
+async function makeWay({ replaced, moved }: UsbOptions) {
+  if (!moved) return replaceDevice(replaced)
+  moved.device.inSwitchingScanToUsb = true
+  await ScanToUSB.getInstance().disconnectDeviceBySilence(moved, true)
+}
+
+const readyRecord = (entry: AdbDeviceEntry, ip: string, { moved }: UsbOptions) =>
   ({
+    bleId: moved?.device.bleId,
+    // The mirroring program keeps the port with which it was started.
+    mirrorScreenPort: moved?.device.mirrorScreenPort,
     connectionId: createConnectionId(),
     deviceType: typeOf(entry),
     connectFlag: CONNECT_MODE.USB,
@@ -320,5 +339,7 @@ declare module '@/base/event-bus' {
   interface BusEvents {
     /** The USB guide and the lock-screen guide close. */
     closeUSBConnectPopup: () => void
+    /** A device can't be connected by its cable before its user has unlocked it. */
+    'attached-device-locked': (entry: AdbDeviceEntry) => void
   }
 }

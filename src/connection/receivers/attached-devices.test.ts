@@ -1,13 +1,15 @@
 // @vitest-environment node
 /** Phones that are plugged in are connected once, and those that were connected over the network move to the cable. */
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ConnectionRendererEvent } from '@/protocol/common/page-channels'
 import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { startPhone, type StandInPhone } from '../../../stand-ins/phone'
+import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
-import { MobileDevice } from '../device/mobile-device'
+import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { ConnectionModal } from '../dialog/connection-modal'
+import { MODAL_PAGE } from '../dialog/modal-pages'
 import { provideTestChannels } from '../testing/channels'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import {
@@ -176,6 +178,47 @@ test('a locked phone keeps its connection until it is unlocked', async () => {
   phone.behaviour.screenLocked = false
   await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
   expect(bringUps()).toBe(1)
+})
+
+const isGuideShown = () => {
+  const { show, pageName } = ConnectionStore.getconnectionModal()
+  return show && pageName === MODAL_PAGE.CONNECT_USB_LOCK_SCREEN_GUIDE.name
+}
+
+test("a locked phone is connected once it is unlocked, though a tablet's pages have taken its guide's place", async () => {
+  phone.behaviour.screenLocked = true
+  plugIn(phone)
+  await vi.waitFor(() => expect(isGuideShown()).toBe(true))
+  plugIn(pad)
+  await vi.waitFor(() => expect(connected()).toEqual([['pad', 'USB']]))
+  phone.behaviour.screenLocked = false
+  await vi.waitFor(() => expect(connected()).toHaveLength(2))
+})
+
+test('a locked phone that has lost the network is connected by its cable once it is unlocked', async () => {
+  const before = await connectOverNetwork(phone)
+  phone.behaviour.screenLocked = true
+  plugIn(phone)
+  await settle()
+  before.closeConnection()
+  phone.behaviour.screenLocked = false
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+})
+
+test('a tablet that connects while the phone moves to its cable is mirrored at another port', async () => {
+  const before = await connectOverNetwork(phone)
+  before.device.mirrorScreenPort = '19198'
+  const usual = { ...DEVICE_TIMES }
+  onTestFinished(() => void Object.assign(DEVICE_TIMES, usual))
+  Object.assign(DEVICE_TIMES, { closing: 100, silence: 5000 })
+  phone.behaviour.obeysClose = false
+  pad.behaviour.delay = 100
+  plugIn(phone)
+  await vi.waitFor(() => expect(phone.frames).toContain('close:scan_to_usb'))
+  plugIn(pad)
+  await vi.waitFor(() => expect(connected()).toHaveLength(2))
+  const ports = MobileDeviceManager.getAllDevices().map(({ device }) => device.mirrorScreenPort)
+  expect(ports).toEqual(['19198', '29198'])
 })
 
 test('a locked phone that was disconnected stays so when another one is plugged in', async () => {

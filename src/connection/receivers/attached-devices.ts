@@ -3,6 +3,7 @@
  * and the local connect service tell of attached devices.
  */
 import { is_quor } from '@/base/common/phone-brand'
+import { sleep } from '@/base/common/sleep'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
@@ -11,6 +12,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
+import { MODAL_PAGE } from '../dialog/modal-pages'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
 import { isAttemptRunning, isConnecting, untilFree } from '../modes/attempt'
@@ -18,6 +20,9 @@ import { ScanToUSB } from '../modes/scan-to-usb'
 import { closePromptOfService, UsbMode } from '../modes/usb-mode'
 import { receive } from './receive'
 import { connectedByCable, findOverNetwork, isOverNetwork, moveToCable, reconnectedPhoneToUsb } from './switch-to-usb'
+
+/** How often a locked device is checked, in ms. */
+export const LOCK_TIMES = { unlocking: 3000 }
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'attachedDevices')
 const attempts = ConnectBuryingPoint.getInstance()
@@ -28,6 +33,7 @@ export function receiveAttachedDevices() {
   receive(ConnectionRendererEvent.UPDATE_DEVICE_LIST, takeAttachedDevices)
   receive(ConnectionRendererEvent.UPDATE_USB_DEVICE_LIST, takeReconnectedDevice)
   eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, leaveAlone)
+  eventBus.on('attached-device-locked', attachOnceUnlocked)
 }
 
 /** A device that was sent away isn't connected again by its cable, until that is plugged in anew. */
@@ -69,7 +75,7 @@ async function attach(entry: AdbDeviceEntry | undefined) {
   if (!entry) return log('No new device')
   const usb = UsbMode.getInstance()
   await untilFree()
-  if (!usb.isDeivceInAdbDeviceList(entry.id) || connectedByCable(entry))
+  if (!usb.isDeivceInAdbDeviceList(entry.id) || usb.isLeftAlone(entry) || connectedByCable(entry))
     return log(`${entry.id} is connected already, or has gone`)
 
   if (await moveToCable(entry)) return
@@ -79,6 +85,28 @@ async function attach(entry: AdbDeviceEntry | undefined) {
   usb.closeUSBConnectPopup()
   closePromptOfService()
   await connectInTurn(entry, current)
+}
+
+/** By serial. */
+const locked = new Set<string>()
+
+/** Nothing happens when the device is pulled out or sent away before. While its guide shows, that connects it. */
+async function attachOnceUnlocked(entry: AdbDeviceEntry) {
+  const usb = UsbMode.getInstance()
+  usb.expect(entry.id)
+  if (locked.has(entry.id)) return
+  locked.add(entry.id)
+  const isExpected = () => lookUp('deviceManager/attachedSince', entry.id) !== undefined && !usb.isLeftAlone(entry)
+  do await sleep(LOCK_TIMES.unlocking)
+  while (isExpected() && (isGuideShown(entry) || (await usb.hasScreenLocked(entry.id))))
+  locked.delete(entry.id)
+  if (!isOnItsWay(entry)) await attach(entry)
+}
+
+function isGuideShown({ id }: AdbDeviceEntry): boolean {
+  const { show, pageName, data } = ConnectionStore.getconnectionModal()
+  const { device } = data as { device?: AdbDeviceEntry }
+  return show && pageName === MODAL_PAGE.CONNECT_USB_LOCK_SCREEN_GUIDE.name && device?.id === id
 }
 
 /** Connects the device once it is its turn, beside the current device of its type if there is one. */

@@ -2,10 +2,8 @@
  * Moves a phone that is connected over the network to the cable, without a visible break: the old connection goes
  * silently, and the program that mirrors the phone stays and is told the new way.
  */
-import { sleep } from '@/base/common/sleep'
 import { deepCopy } from '@/base/deep-copy'
 import { eventBus } from '@/base/event-bus'
-import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
@@ -14,18 +12,12 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
-import { untilFree } from '../modes/attempt'
 import { followAccount, returnToNetwork, ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
-
-/** How often a locked device is checked, in ms. */
-export const SWITCH_TIMES = { unlocking: 3000 }
 
 const THIS_COMPUTER = '127.0.0.1'
 
 const log = logFrom('ConnectionIpcRendererEventHandler', 'switchToUsb')
-
-const isAttached = ({ id }: AdbDeviceEntry) => Boolean(lookUp('deviceManager/attachedSince', id))
 
 /** The connected device at the other end of this very cable. */
 export const connectedByCable = ({ id }: AdbDeviceEntry): MobileDevice | undefined =>
@@ -45,16 +37,12 @@ export const findOverNetwork = (entry: AdbDeviceEntry): Promise<MobileDevice | n
  * up at the cable: it stays in the network until it is unlocked. The user is asked for that if the move is their wish.
  */
 export async function moveToCable(entry: AdbDeviceEntry, isUsersWish = false): Promise<boolean> {
-  const same = await findOverNetwork(entry)
-  if (!same) return false
+  const moved = await findOverNetwork(entry)
+  if (!moved) return false
   const usb = UsbMode.getInstance()
-  if (await usb.hasScreenLocked(entry.id)) {
-    if (isUsersWish) await ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: entry.type }, entry)
-    void moveOnceUnlocked(entry)
-    return true
-  }
-  await switchOver(same, entry, THIS_COMPUTER, () => usb.usb_connect_device(entry, { isSilent: true }))
-  return true
+  if (isUsersWish && (await usb.hasScreenLocked(entry.id)))
+    await ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: entry.type }, entry)
+  return switchOver(moved, entry, THIS_COMPUTER, () => usb.connectInTurn(entry, () => moved.ws !== null, { moved }))
 }
 
 /** By the user's wish. A device that is connected already only changes its link. */
@@ -63,52 +51,34 @@ export async function connectOrMove(entry: AdbDeviceEntry) {
   await UsbMode.getInstance().usb_connect_device(entry)
 }
 
-/** By serial. */
-const locked = new Set<string>()
-
-async function moveOnceUnlocked(entry: AdbDeviceEntry) {
-  if (locked.has(entry.id)) return
-  locked.add(entry.id)
-  do await sleep(SWITCH_TIMES.unlocking)
-  while (isAttached(entry) && (await UsbMode.getInstance().hasScreenLocked(entry.id)))
-  locked.delete(entry.id)
-  if (isAttached(entry)) await moveToCable(entry)
-}
-
 /** The connect service has brought the phone up already. */
-export function reconnectedPhoneToUsb(connected: MobileDevice, entry: AdbDeviceEntry) {
-  const connect = () => UsbMode.getInstance().usb_connect_to_phone(entry, { isSilent: true })
-  return switchOver(connected, entry, entry.ip || THIS_COMPUTER, connect)
+export function reconnectedPhoneToUsb(moved: MobileDevice, entry: AdbDeviceEntry) {
+  const connect = () => UsbMode.getInstance().usb_connect_to_phone(entry, { moved })
+  return switchOver(moved, entry, entry.ip || THIS_COMPUTER, connect)
 }
 
-async function switchOver(connected: MobileDevice, entry: AdbDeviceEntry, ip: string, connect: () => Promise<unknown>) {
+/** False when the device has left the network before it could move. */
+async function switchOver(
+  connected: MobileDevice,
+  entry: AdbDeviceEntry,
+  ip: string,
+  connect: () => Promise<unknown>,
+): Promise<boolean> {
   const { device } = connected
-  // The device keeps its connection while another one is on its way.
-  await untilFree()
-  // adb reports attached devices repeatedly, also during a switch.
-  if (device.inSwitchingScanToUsb || !connected.ws) return
   log(`${device.deviceType} ${device.ip} -> ${entry.id}`)
   const mayReturn = followAccount(device)
-  ConnectionStore.phoneReadytoConnect(device)
-  device.inSwitchingScanToUsb = true
-  await ScanToUSB.getInstance().disconnectDeviceBySilence(connected, true)
-  // While the phone was leaving, another device may have begun to connect.
-  await untilFree()
   await connect()
-  // The next report of adb may have started the same connection first.
-  await untilFree()
+  if (!device.inSwitchingScanToUsb) return connected.ws !== null
   device.inSwitchingScanToUsb = false
   const moved = connectedByCable(entry)?.device
   if (!moved) {
     log('USB reconnect failed')
     // Otherwise adb's next report would interrupt the connection again.
     UsbMode.getInstance().leaveAlone(entry.id)
-    if (mayReturn() && !(await returnToNetwork(device, entry.id))) eventBus.emit('device-lost', device)
-    return
+    if (mayReturn() && !(await returnToNetwork(device, entry.id))) eventBus.emit('device-missing', device)
+    return true
   }
 
-  // The mirroring program keeps the port with which it was started.
-  moved.mirrorScreenPort = device.mirrorScreenPort ?? moved.mirrorScreenPort
   if (mayReturn()) Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })
   ConnectionStore.updateDevice(moved)
   connected.quorScreenServer.sendMsg('ReConnected', {
@@ -117,4 +87,5 @@ async function switchOver(connected: MobileDevice, entry: AdbDeviceEntry, ip: st
     port: (moved.port ?? ConnectionConstants.connectionServerPort) + 1,
     connectedFlag: moved.connectFlag,
   })
+  return true
 }

@@ -21,7 +21,7 @@ import { RETURNING_TIMES } from '../modes/returning'
 import { USB_TIMES } from '../modes/usb-mode'
 import { CONNECT_TIMES } from '../attempt/websocket-manager'
 import { receiveConnectionRequests } from '../receivers/receive-connection-requests'
-import { SWITCH_TIMES } from '../receivers/switch-to-usb'
+import { LOCK_TIMES } from '../receivers/attached-devices'
 import { provideTestChannels } from './channels'
 
 provideTestChannels()
@@ -157,7 +157,7 @@ function joinMainProcess() {
 export function startPage() {
   Object.assign(DEVICE_TIMES, { heartbeat: 10, silence: 50, firstFrames: 5, closing: 20 })
   Object.assign(CONNECT_TIMES, { versionPause: 5 })
-  Object.assign(SWITCH_TIMES, { unlocking: 5 })
+  Object.assign(LOCK_TIMES, { unlocking: 5 })
   Object.assign(USB_TIMES, { reconnecting: 5 })
   Object.assign(RETURNING_TIMES, { first: 20, next: [50] })
   joinMainProcess()

@@ -58,6 +58,7 @@ test('a third phone takes the place of the one that the question names, and of n
 
 function plugIn({ port, host }: StandInPhone) {
   mainProcess.answers['deviceManager/port'] = () => port
+  mainProcess.answers['deviceManager/attachedSince'] = () => 1
   mainProcess.handlers.CONNECT_USB_CALLBACK = ({ params }) => tellPage(`HAS_SCREEN_LOCKED-REPLY--${params}`, false)
   mainProcess.handlers.CONNECT_USB_CALLBACK_GET_IP_ADDRESS = ({ params }) =>
     tellPage(`GET_IP_ADDRESS-REPLY--${params}`, new TextEncoder().encode(`inet ${host}/24`))
