@@ -86,6 +86,15 @@ test('comes back when its connection broke with the cable in, and not when it wa
   expect(bringUp).toHaveBeenCalledTimes(2)
 })
 
+test('stays away when the user gives its return up', async () => {
+  await usb.usb_connect_device(ENTRY)
+  phone.drop()
+  await vi.waitFor(() => expect(connected()).toEqual([]))
+  usb.leaveAlone(ENTRY.id)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(bringUp).toHaveBeenCalledOnce()
+})
+
 test('a locked phone, or an attempt under way, keeps the cable from connecting', async () => {
   isLocked = true
   await usb.usb_connect_device(ENTRY)

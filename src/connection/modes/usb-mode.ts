@@ -87,6 +87,7 @@ export class UsbMode {
   /** Brings the phone up over adb and connects it. It shows its failures itself. */
   async usb_connect_device(entry: AdbDeviceEntry, options?: UsbOptions) {
     log('usb_connect_device', `[start-connect-begintime]$${entry.id}`)
+    this.expect(entry)
     await this.connectUnlocked(entry, await hasScreenLocked(entry.id), options)
   }
 
@@ -136,13 +137,13 @@ export class UsbMode {
 
   /**
    * Connects an attached device that nobody has chosen: it waits while another one is on its way. Nothing happens when it
-   * has been pulled out meanwhile, or isn't wanted any more.
+   * has been pulled out or sent away meanwhile, or isn't wanted any more.
    */
   async connectInTurn(entry: AdbDeviceEntry, isWanted: () => boolean, options?: UsbOptions) {
     for (;;) {
       await untilFree()
       const isLocked = await hasScreenLocked(entry.id)
-      if (!lookUp('deviceManager/attachedSince', entry.id) || !isWanted()) return
+      if (!this.isExpected(entry) || !isWanted()) return
       if (!isConnecting()) return this.connectUnlocked(entry, isLocked, options)
     }
   }
@@ -181,10 +182,14 @@ export class UsbMode {
     if (serial) this.leftAlone.set(serial, Date.now())
   }
 
-  /** The device is wanted again. */
-  expect(serial: string) {
-    this.leftAlone.delete(serial)
+  /** The user has chosen the device, perhaps once more. */
+  expect({ id }: AdbDeviceEntry) {
+    this.leftAlone.delete(id)
   }
+
+  /** Whether the device is still attached, and may be connected. */
+  isExpected = (entry: AdbDeviceEntry) =>
+    Boolean(lookUp('deviceManager/attachedSince', entry.id)) && !this.isLeftAlone(entry)
 
   isLeftAlone({ id }: AdbDeviceEntry): boolean {
     const since = this.leftAlone.get(id)

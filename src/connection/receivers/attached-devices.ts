@@ -75,7 +75,7 @@ async function attach(entry: AdbDeviceEntry | undefined) {
   if (!entry) return log('No new device')
   const usb = UsbMode.getInstance()
   await untilFree()
-  if (!usb.isDeivceInAdbDeviceList(entry.id) || usb.isLeftAlone(entry) || connectedByCable(entry))
+  if (!usb.isDeivceInAdbDeviceList(entry.id) || connectedByCable(entry))
     return log(`${entry.id} is connected already, or has gone`)
 
   if (await moveToCable(entry)) return
@@ -93,12 +93,10 @@ const locked = new Set<string>()
 /** Nothing happens when the device is pulled out or sent away before. While its guide shows, that connects it. */
 async function attachOnceUnlocked(entry: AdbDeviceEntry) {
   const usb = UsbMode.getInstance()
-  usb.expect(entry.id)
   if (locked.has(entry.id)) return
   locked.add(entry.id)
-  const isExpected = () => lookUp('deviceManager/attachedSince', entry.id) !== undefined && !usb.isLeftAlone(entry)
   do await sleep(LOCK_TIMES.unlocking)
-  while (isExpected() && (isGuideShown(entry) || (await usb.hasScreenLocked(entry.id))))
+  while (usb.isExpected(entry) && (isGuideShown(entry) || (await usb.hasScreenLocked(entry.id))))
   locked.delete(entry.id)
   if (!isOnItsWay(entry)) await attach(entry)
 }

@@ -40,8 +40,11 @@ export async function moveToCable(entry: AdbDeviceEntry, isUsersWish = false): P
   const moved = await findOverNetwork(entry)
   if (!moved) return false
   const usb = UsbMode.getInstance()
-  if (isUsersWish && (await usb.hasScreenLocked(entry.id)))
-    await ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: entry.type }, entry)
+  if (isUsersWish) {
+    usb.expect(entry)
+    if (await usb.hasScreenLocked(entry.id))
+      await ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: entry.type }, entry)
+  }
   return switchOver(moved, entry, THIS_COMPUTER, () => usb.connectInTurn(entry, () => moved.ws !== null, { moved }))
 }
 
