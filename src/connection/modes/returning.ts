@@ -101,8 +101,9 @@ async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) 
   await pause(tally.failures ? pauseAfter(tally) : RETURNING_TIMES.first, signal)
   const isByCable = left.connectFlag === CONNECT_MODE.USB
   if (isByCable && left.adb && !signal.aborted) {
-    const isMissing = () => !signal.aborted && !MobileDeviceManager.getMobileDeviceById(left.mobileDeviceId)
-    await UsbMode.getInstance().connectInTurn(left.adb, isMissing)
+    const isAwaited = () =>
+      !signal.aborted && !MobileDeviceManager.getMobileDeviceById(left.mobileDeviceId) && MobileDeviceManager.hasRoom()
+    await UsbMode.getInstance().connectInTurn(left.adb, isAwaited)
   }
   // A phone that had moved from the network to the cable may still be there.
   const inNetwork = isByCable ? left.scanDeviceInfo : left

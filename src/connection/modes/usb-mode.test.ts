@@ -10,7 +10,7 @@ import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { MODAL_PAGE } from '../dialog/modal-pages'
-import { bringDevicesBack } from './returning'
+import { bringDevicesBack, RETURNING_TIMES } from './returning'
 import { ScanToUSB } from './scan-to-usb'
 import { mainProcess, shownPage, startGround, tellPage, type Ground } from '../testing/ground'
 import { USB_TIMES, UsbMode } from './usb-mode'
@@ -95,6 +95,22 @@ test('stays away when the user gives its return up', async () => {
   expect(bringUp).toHaveBeenCalledOnce()
 })
 
+test('stays away when another device has taken its room, and nobody is asked which one goes', async () => {
+  RETURNING_TIMES.first = 300
+  const other = await ground.addPhone({ facts: { mobileDeviceId: 'T2' } })
+  other.facts.baseInfo.phoneBleId = 'zzzz'
+  await ground.addPhone({ facts: { deviceType: 'pad' } })
+  await ground.service.phones.look()
+  const [, second, pad] = ground.service.phones.foundDevices()
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: second! })
+  await usb.usb_connect_device(ENTRY)
+  phone.drop()
+  await vi.waitFor(() => expect(connected()).toHaveLength(1))
+  await LocalNetWorkMode.getInstance().doWlanConnect({ device: pad! })
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect(bringUp).toHaveBeenCalledOnce()
+})
+
 test('a locked phone, or an attempt under way, keeps the cable from connecting', async () => {
   isLocked = true
   await usb.usb_connect_device(ENTRY)
@@ -103,6 +119,19 @@ test('a locked phone, or an attempt under way, keeps the cable from connecting',
   ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)
   await usb.usb_connect_device(ENTRY)
   expect(bringUp).not.toHaveBeenCalled()
+})
+
+test('a phone whose user has clicked takes its turn when another device was quicker', async () => {
+  const answer = mainProcess.handlers.CONNECT_USB_CALLBACK!
+  mainProcess.handlers.CONNECT_USB_CALLBACK = (question) => {
+    ConnectionStore.phoneReadytoConnect({ deviceType: DeviceType.PAD })
+    ConnectionStore.connect_state(CONNECT_STATE.CONNECTING)
+    mainProcess.handlers.CONNECT_USB_CALLBACK = answer
+    setTimeout(() => ConnectionStore.connect_state(CONNECT_STATE.SUCCESS), 50)
+    answer(question)
+  }
+  await usb.usb_connect_device(ENTRY)
+  expect(connected()).toMatchObject([{ adb_serial_id: ENTRY.id }])
 })
 
 test.each<[unknown, object]>([

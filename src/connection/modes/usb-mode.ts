@@ -88,7 +88,12 @@ export class UsbMode {
   async usb_connect_device(entry: AdbDeviceEntry, options?: UsbOptions) {
     log('usb_connect_device', `[start-connect-begintime]$${entry.id}`)
     this.expect(entry)
-    await this.connectUnlocked(entry, await hasScreenLocked(entry.id), options)
+    const wasBusy = isConnecting()
+    const isLocked = await hasScreenLocked(entry.id)
+    const isOther = ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id !== entry.id
+    // Another device was quicker, and the user couldn't know.
+    if (!wasBusy && isConnecting() && isOther) return this.connectInTurn(entry, () => !isConnected(entry), options)
+    await this.connectUnlocked(entry, isLocked, options)
   }
 
   private async connectUnlocked(entry: AdbDeviceEntry, isLocked: boolean, options: UsbOptions = {}) {
@@ -130,7 +135,7 @@ export class UsbMode {
 
   async reconnectUSB(entry: AdbDeviceEntry) {
     await sleep(USB_TIMES.reconnecting)
-    if (MobileDeviceManager.getAllDevices().some(({ device }) => device.adb_serial_id === entry.id)) return
+    if (isConnected(entry)) return
     if (this.isDeivceInAdbDeviceList(entry.id)) return this.usb_connect_device(entry)
     logFrom('usb-mode', 'reconnectUSB')('reconnect not found device')
   }
@@ -253,6 +258,9 @@ export class UsbMode {
 
   getUSBGuideStatus = () => this.isShowUSBGuide
 }
+
+const isConnected = ({ id }: AdbDeviceEntry) =>
+  MobileDeviceManager.getAllDevices().some(({ device }) => device.adb_serial_id === id)
 
 function isBusy(operation: string): boolean {
   if (!isConnecting()) return false
