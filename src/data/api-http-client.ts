@@ -20,6 +20,7 @@ import { CommonMsgTips } from '@/base/topics'
 import { COOKIE_HEADER } from '@/platform/common/cookie-header'
 import { loginCookies } from './common/account'
 import { decipherReply } from './reply-cipher'
+import { limitSilence } from './silence-limit'
 
 declare module '@/base/event-bus' {
   interface BusEvents {
@@ -69,7 +70,7 @@ export class ApiHttpClient {
   }
 
   constructor(baseURL: string) {
-    const client = create({ baseURL, timeout: TIMEOUT_MS, withCredentials: true })
+    const client = create({ baseURL, timeout: TIMEOUT_MS, adapter: limitSilence, withCredentials: true })
     client.interceptors.request.use((config) => {
       const login = storedLogin()
       // In the web build the browser has the cookies.

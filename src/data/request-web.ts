@@ -1,6 +1,7 @@
 /** The plain client for the cloud disk and the export of documents: account headers, a long time-out, the whole body. */
 import { create, type AxiosRequestConfig } from 'axios'
 import { storedLogin } from '@/base/common/user'
+import { limitSilence } from './silence-limit'
 
 const TIMEOUT_MS = 300_000
 
@@ -11,7 +12,7 @@ export interface WebRequest extends AxiosRequestConfig {
   token?: boolean
 }
 
-const client = create({ timeout: TIMEOUT_MS, withCredentials: true })
+const client = create({ timeout: TIMEOUT_MS, adapter: limitSilence, withCredentials: true })
 
 client.interceptors.request.use((config) => {
   const { openid, token: withToken } = config as WebRequest

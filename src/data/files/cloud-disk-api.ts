@@ -2,7 +2,6 @@
  * The client of the cloud disk. Its meta calls go to the page's own site with the account; files go to the file server
  * ("domain") that the service names for each, with a short-lived token. Callers read the reply's `code` themselves.
  */
-import { useTimeoutFn } from '@vueuse/core'
 import type { AxiosProgressEvent, CancelToken } from 'axios'
 import { isWeb } from '@/base/common/build'
 import { ApiConfig } from '../api-config'
@@ -138,13 +137,9 @@ function meta<Data>(operation: string, data?: object, params?: object) {
   return requestWeb<DiskReply<Data> | undefined>({ url, method: 'post', data, params, token: true })
 }
 
-/** A slow line may take any time: the limit is for a file of which nothing moves. */
-async function sendFile(operation: string, call: WholeUpload, headers = {}, silenceMs = FILE_TIMEOUT_MS) {
+function sendFile(operation: string, call: WholeUpload, headers = {}, timeout = FILE_TIMEOUT_MS) {
   const data = new FormData()
   data.append('file', call.file)
-  const silence = new AbortController()
-  const limit = useTimeoutFn(() => silence.abort(), silenceMs)
-  const onProgress = follow(call)
   return requestWeb<DiskReply | undefined>({
     url: fileUrl(call.domain, `${operation}.do`),
     method: 'post',
@@ -156,14 +151,10 @@ async function sendFile(operation: string, call: WholeUpload, headers = {}, sile
       'x-yun-checksumVersion': call.checkSumVersion ?? '2',
       ...headers,
     },
-    timeout: 0,
-    signal: silence.signal,
+    timeout,
     cancelToken: call.cancelToken,
-    onUploadProgress(event) {
-      limit.start()
-      onProgress?.(event)
-    },
-  }).finally(limit.stop)
+    onUploadProgress: follow(call),
+  })
 }
 
 const fileUrl = (domain: string, path: string) =>

@@ -1,0 +1,42 @@
+/** The way out of both HTTP clients. A slow line may take any time: a request's limit is for the time in which nothing moves. */
+import { AxiosError, getAdapter, type AxiosAdapter } from 'axios'
+
+/** What the system has taken from the browser counts as sent, and goes out this fast at least. */
+const SLOWEST_BYTES_PER_MS = 4
+
+const defaultAdapter = getAdapter(['xhr', 'http'])
+
+export const limitSilence: AxiosAdapter = async (config) => {
+  const { data, timeout = 0, onDownloadProgress, onUploadProgress } = config
+  const limitMs = timeout + (typeof data === 'string' ? data.length / SLOWEST_BYTES_PER_MS : 0)
+  const silence = new AbortController()
+  let limit: ReturnType<typeof setTimeout> | undefined
+  function wait() {
+    clearTimeout(limit)
+    limit = setTimeout(() => silence.abort(), limitMs)
+  }
+  wait()
+  try {
+    return await defaultAdapter({
+      ...config,
+      timeout: 0,
+      signal: silence.signal,
+      onDownloadProgress(event) {
+        wait()
+        onDownloadProgress?.(event)
+      },
+      // A request without a body would need the other site's permission to be watched.
+      onUploadProgress:
+        data &&
+        ((event) => {
+          wait()
+          onUploadProgress?.(event)
+        }),
+    })
+  } catch (error) {
+    if (!silence.signal.aborted) throw error
+    throw new AxiosError(`timeout of ${timeout}ms exceeded`, AxiosError.ETIMEDOUT, config)
+  } finally {
+    clearTimeout(limit)
+  }
+}
