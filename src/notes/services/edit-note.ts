@@ -75,17 +75,13 @@ function saveAttachments(note: Note, old: Note, info: AttachmentInfo): Promise<u
 }
 
 async function showThumbnails(noteGuid: string, resources: Resource[]) {
-  try {
-    const formatted = byGuid(await formatResource(resources))
-    const listed = findNoteByGuid(noteGuid)?.resources
-    const withThumbnail = (resource: Resource) => ({
-      ...resource,
-      url: formatted.get(resource.guid)?.url ?? resource.url,
-    })
-    changeListedNote(noteGuid, { resources: listed?.map(withThumbnail) })
-  } catch (error) {
-    commonLog(`The thumbnails of a saved note are missing: ${errorText(error)}`, 'error')
-  }
+  const formatted = byGuid(await formatResource(resources))
+  const listed = findNoteByGuid(noteGuid)?.resources
+  const withThumbnail = (resource: Resource) => ({
+    ...resource,
+    url: formatted.get(resource.guid)?.url ?? resource.url,
+  })
+  changeListedNote(noteGuid, { resources: listed?.map(withThumbnail) })
 }
 
 /** By these, leaving the note finds the attachments that were added and dropped again. */
