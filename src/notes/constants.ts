@@ -46,7 +46,9 @@ export const NOTE_PROPS = {
 
 const UPDATE_COUNT_KEY = 'lastUpdateCount'
 
+/** They outlast the page, after which another account may use the browser tab. */
 interface UpdateCounts {
+  openId?: string
   lastUpdateCount?: number
   /** Set while writes of this page have taken the count beyond what it has pulled. */
   pulledUpTo?: number
@@ -54,7 +56,8 @@ interface UpdateCounts {
 
 function readCounts(): UpdateCounts {
   try {
-    return { ...JSON.parse(sessionStorage.getItem(UPDATE_COUNT_KEY) ?? '{}') }
+    const counts: UpdateCounts = { ...JSON.parse(sessionStorage.getItem(UPDATE_COUNT_KEY) ?? '{}') }
+    return counts.openId === useCommonStore().userInfo.openId ? counts : {}
   } catch {
     return { lastUpdateCount: 0 }
   }
@@ -62,7 +65,8 @@ function readCounts(): UpdateCounts {
 
 function writeCounts(counts: UpdateCounts) {
   try {
-    sessionStorage.setItem(UPDATE_COUNT_KEY, JSON.stringify(counts))
+    const { openId } = useCommonStore().userInfo
+    sessionStorage.setItem(UPDATE_COUNT_KEY, JSON.stringify({ ...counts, openId }))
   } catch {
     // Without the count, the next pull fetches more than it needs.
   }

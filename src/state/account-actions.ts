@@ -119,9 +119,10 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
     commonLog('execute ActionTypes.LOG_OUT_CLEAR')
     Storage.removeItem('calendarType')
     if (isWeb) {
-      state.userInfo = {}
       state.appInfo = { ...state.appInfo, openId: undefined }
       Storage.removeItem('userInfo')
+      // All that the page holds is this account's, and the next may be another.
+      WEB_CLEAR_USER()
     } else {
       Storage.removeItem('enableCoverInstallFlag')
       // Not waited for: the database may be locked for seconds.
