@@ -25,7 +25,7 @@ export class OthersLogin extends Error {
 
 /** Call it before an upload. Rejects when another account is signed in, and has the user asked about the changes. */
 export async function refuseOthersLogin() {
-  if (!(await isOthersLogin())) return
+  if (!(await isOthersLogin())) return void eventBus.emit('own-login-found')
   eventBus.emit('others-login-found')
   throw new OthersLogin()
 }
@@ -41,6 +41,7 @@ export async function waitForOwnLogin() {
     await promiseTimeout(CHECK_EVERY_MS)
     current = await currentLogin().catch(() => current)
   }
+  eventBus.emit('own-login-found')
 }
 
 /** Undefined when nobody is signed in, or no longer. */
@@ -57,5 +58,7 @@ declare module '@/base/event-bus' {
   interface BusEvents {
     /** The page has changes to upload, and the browser has another account's login. */
     'others-login-found': () => void
+    /** It has the login of the page's own user, maybe again. */
+    'own-login-found': () => void
   }
 }

@@ -16,6 +16,8 @@ export function useOthersLogin({ dialogName, initModal }: ModalState, showLogin:
     if (!isLoggingOut && openLogins.count === 0) dialogName.value = 'othersLogin'
   }
   onScopeDispose(eventBus.on('others-login-found', ask))
+  // Another tab has brought the login back, by which the changes go up.
+  onScopeDispose(eventBus.on('own-login-found', () => dialogName.value === 'othersLogin' && initModal()))
 
   async function signInAgain() {
     initModal()
