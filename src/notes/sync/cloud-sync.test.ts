@@ -4,6 +4,7 @@ import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { eventBus } from '@/base/event-bus'
 import type { NoteFile } from '@/data/files'
+import { cloudDiskApi } from '@/data/files/cloud-disk-api'
 import { accountApi } from '@/state/account-api'
 import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
@@ -25,7 +26,8 @@ import { addTagToLocalData, deleteTag, updateTagName } from '../services/tags'
 import { useNoteStore } from '../store/note-store'
 import { listed, openNote, resetNotesPage, showList } from '../testing/page'
 import { getLastestSyncData } from './pull'
-import { doSaveAllService, getSyncUpdateDataFromLocalData, saveSyncUpdateDataToLocalData } from './push'
+import { doSaveAllService, getSyncUpdateDataFromLocalData, isUploadLate } from './push'
+import { refreshOpenNote, saveSyncUpdateDataToLocalData } from './push'
 
 vi.mock('@/base/common/build', async (original) => ({
   ...(await original<object>()),
@@ -80,6 +82,18 @@ async function whilePushing(change: () => unknown) {
     return combineSync(upload)
   })
   await doSaveAllService()
+}
+
+/** `inBrowser` may have been signed in with another tab. */
+function signIn(openId: string, inBrowser = openId) {
+  const { userInfo } = useCommonStore()
+  userInfo.openId = openId
+  const cookie = vi.spyOn(accountApi, 'getUserCookie')
+  cookie.mockResolvedValue({ quor_account_cookie_pexo_openid: inBrowser })
+  onTestFinished(() => {
+    delete userInfo.openId
+    cookie.mockRestore()
+  })
 }
 
 /** An error status would be printed to the console. */
@@ -146,23 +160,65 @@ test('a failure that the user is asked to sign in for is told by that question a
   warning.mockClear()
   for (const path of [PUSH, PULL]) cloud.tell(path, cloudAnswers.expired)
   await doSaveAllService()
-  const { userInfo } = useCommonStore()
-  userInfo.openId = 'ann'
-  onTestFinished(() => void delete userInfo.openId)
-  vi.spyOn(accountApi, 'getUserCookie').mockResolvedValue({ quor_account_cookie_pexo_openid: 'ben' })
+  signIn('ann', 'ben')
   await doSaveAllService()
   expect([warning.mock.calls, inCloud()!.content, hasUnsentChanges()]).toEqual([[], 'old', true])
+  // What the other account has changed stays out of this page, and its count too.
+  await expect(getLastestSyncData()).rejects.toThrow('Another account')
+  expect(getLastUpdateCount()).toBeUndefined()
 })
 
-test('an upload that has failed goes again when the network is back', async () => {
+test('an account that is new to the browser tab pulls from its own first change', async () => {
+  signIn('ann')
+  setLastUpdateCount(50)
+  signIn('ben')
+  cloud.notes.write({ guid: 'n', content: 'old' })
+  await showList()
+  await openNote('n')
+  await type('<p>old</p><p>mine</p>')
+  cloud.notes.write({ guid: 'n', content: '<p>theirs</p><p>old</p>' })
+  await doSaveAllService()
+  expect(inCloud()!.content).toMatch(/<p>theirs<\/p><p>old<\/p><p>mine<\/p>$/)
+})
+
+test('an upload that has failed is shown as long as it waits, and goes again when the network is back', async () => {
   await openStored()
   await type('precious')
   for (const path of [PUSH, PULL]) cloud.tell(path, FAILURE)
   await doSaveAllService()
-  expect(inCloud()!.content).toBe('old')
+  expect([inCloud()!.content, isUploadLate.value]).toEqual(['old', true])
   dispatchEvent(new Event('online'))
-  await expect.poll(() => inCloud()!.content).toBe('precious')
+  await expect.poll(() => [inCloud()!.content, isUploadLate.value]).toEqual(['precious', false])
 })
+
+test.each([
+  ['fails', () => Promise.reject(new Error('no disk'))],
+  ['is silent', () => new Promise<never>(() => {})],
+])('while the cloud disk %s, a note with a picture opens, and a pull goes on', async (_, getStsToken) => {
+  const disk = vi.spyOn(cloudDiskApi, 'getStsToken').mockImplementation(getStsToken)
+  onTestFinished(() => disk.mockRestore())
+  const picture = { guid: 'r', noteGuid: 'n', mime: 'png', resourceKey: 'key', domainAddr: 'x' }
+  cloud.notes.records.put('resources', picture)
+  await openStored()
+  expect(store.currentNote).toMatchObject({ content: 'old', resources: [{ guid: 'r' }] })
+  cloud.notes.records.put('resources', { ...picture, guid: 's' })
+  await getLastestSyncData()
+  expect(store.currentNote.resources).toHaveLength(2)
+})
+
+test.each([false, true])(
+  'a tag that the cloud has already holds up no upload (pulled without it: %s)',
+  async (isPulled) => {
+    await openStored()
+    await addTagToLocalData({ guid: 'n' }, 'one')
+    const { updateSequenceNum } = cloud.notes.records.put('tags', { guid: localData.tags[0]!.guid, noteGuid: 'n' })
+    if (isPulled) setLastUpdateCount(updateSequenceNum)
+    await type('precious')
+    await doSaveAllService()
+    expect([inCloud()!.content, hasUnsentChanges()]).toEqual(['precious', false])
+    expect(cloud.notes.records.live('tags')).toMatchObject([{ name: 'one' }])
+  },
+)
 
 test('an upload whose answer is lost is recognised, and told as no failure', async () => {
   await openStored()
@@ -338,6 +394,20 @@ test('the open note is brought up to date before the next key', async () => {
   cloud.notes.write({ guid: 'n', content: 'theirs' })
   await getLastestSyncData()
   expect(store.currentNote).toMatchObject({ content: 'theirs', needUpdate: true, dirty: 0 })
+})
+
+test('the note that the user comes back to takes in what was written elsewhere, with the edit that waits', async () => {
+  await openStored()
+  globalThis.$editor = {} as never
+  cloud.notes.write({ guid: 'n', content: '<p>milk two litres</p>' })
+  await refreshOpenNote()
+  expect(store.currentNote).toMatchObject({ content: '<p>milk two litres</p>', needUpdate: true, dirty: 0 })
+  await type('<p>milk two litres and bread</p>')
+  cloud.notes.write({ guid: 'n', content: '<p>milk two litres</p><p>tea</p>' })
+  // An upload that is under way is no news.
+  await Promise.all([doSaveAllService(), refreshOpenNote()])
+  expect(inCloud()!.content).toMatch(/<p>milk two litres and bread<\/p><p>tea<\/p>$/)
+  expect([store.currentNote.content, hasUnsentChanges()]).toEqual([inCloud()!.content, false])
 })
 
 test('a pull after a push brings what was changed elsewhere before it, and undoes no later edit', async () => {

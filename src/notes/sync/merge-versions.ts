@@ -4,11 +4,11 @@ import { noteApi } from '../api/note-api'
 import { localData } from '../cache/local-data'
 import { mergedText } from '../cache/merged-text'
 import { PURE_FIELDS } from '../cache/pure-note'
-import type { Chunk } from '../common/cloud-sync'
+import type { RecordChanges } from '../common/cloud-sync'
 import { obstacleTo, refusesEdits } from '../common/obstacles'
 import { isSameText, textOf, type Note, type SyncedRecord } from '../common/records'
 import { noteGlobalData } from '../editor-link'
-import { byGuid, uniqueByGuid } from '../list-helpers'
+import { byGuid, guidsOf, uniqueByGuid } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
 import { includesEdit } from '../text/merge-edit'
 import { documentOf } from '../text/note-record'
@@ -61,8 +61,10 @@ function storedUpload(ours: Note, inCloud: Note): Note | undefined {
   })
 }
 
-export function mergeAttachments(guid: string, { tags = [], resources = [] }: Chunk) {
-  const own = <T extends { noteGuid: string }>(records: T[]) => records.filter(({ noteGuid }) => noteGuid === guid)
+/** Those of cached notes, also when the note itself hasn't changed. */
+export function mergeAttachments({ tags = [], resources = [] }: Pick<RecordChanges, 'tags' | 'resources'>) {
+  const notes = new Set(guidsOf(localData.notes))
+  const own = <T extends { noteGuid: string }>(records: T[]) => records.filter(({ noteGuid }) => notes.has(noteGuid))
   localData.tags = withPulled(localData.tags, own(tags), TAG_FIELDS)
   localData.resources = withPulled(localData.resources, own(resources), RESOURCE_FIELDS)
 }

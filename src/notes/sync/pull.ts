@@ -1,10 +1,11 @@
 /** Web build: fetches what has changed in the cloud since the last update count, chunk by chunk. */
 import { uniqueByGuidWithNew } from '@/base/common/records'
+import { isOthersLogin, refuseOthersLogin } from '@/state/browser-login'
 import { answered, isRefusal } from '../api/client'
 import { syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import type { Chunk, GoneRecords } from '../common/cloud-sync'
-import { NOTE_SYNC_PROTOCOL_VERSION, SyncType, type Note, type SyncedRecord } from '../common/records'
+import { LIVE, NOTE_SYNC_PROTOCOL_VERSION, SyncType, type Note, type SyncedRecord } from '../common/records'
 import { getPulledUpdateCount, setLastUpdateCount } from '../constants'
 import { byGuid } from '../list-helpers'
 import { getSingeNoteServiceWithoutMerge } from '../services/fetch-notes'
@@ -20,6 +21,7 @@ const CHUNK_REQUEST = { type: SyncType.Note, maxEntries: 200, syncProtocolVersio
 export async function getLastestSyncData(): Promise<void> {
   for (let afterUsn = getPulledUpdateCount(); ;) {
     const chunk = await answered(syncApi.fetchSyncData({ ...CHUNK_REQUEST, afterUsn }))
+    await refuseOthersLogin()
     await applyChunk(withoutOwnWrites(chunk))
     // A chunk without records has no number of its own.
     const reached = chunk.chunkHighUsn || chunk.updateCount
@@ -27,6 +29,18 @@ export async function getLastestSyncData(): Promise<void> {
     if (reached >= chunk.updateCount || reached <= (afterUsn ?? 0)) return
     afterUsn = reached
   }
+}
+
+/** For a page that the user comes back to. The pull of all changes may take long, and is for a conflict. */
+export async function updateOpenNote(): Promise<void> {
+  const { guid } = useNoteStore().currentNote
+  if (!guid || !localData.findNote(guid)?.updateSequenceNum) return
+  const [theirs] = (await getSingeNoteServiceWithoutMerge(guid)) as [Note]
+  const known = localData.findNote(guid)?.updateSequenceNum ?? Infinity
+  if (theirs.deleted !== LIVE || (theirs.updateSequenceNum ?? 0) <= known || (await isOthersLogin())) return
+  await mergeVersions(theirs)
+  mergeAttachments(theirs)
+  refreshLocalDataToStore()
 }
 
 /** @public */
@@ -70,9 +84,9 @@ async function applyChunk(chunk: Chunk) {
       // An edit of the version that the cloud still has is no conflict: it stays, for the next upload.
       if (cached.dirty ? isNewer : note !== cached && isOpen(note)) await mergeVersions(note)
       else if (!cached.dirty) replaceNote({ ...note, contentLoaded: false, hdwContent: cached.hdwContent })
-      mergeAttachments(note.guid, chunk)
     }),
   )
+  mergeAttachments(chunk)
   refreshLocalDataToStore()
   refreshNotesCountAndBookTree()
 }

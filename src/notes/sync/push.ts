@@ -1,4 +1,5 @@
 /** Web build: uploads the cache's changed notes, tags and resources in one request, and marks them clean. */
+import { shallowRef } from 'vue'
 import { isWeb } from '@/base/common/build'
 import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
@@ -22,7 +23,7 @@ import { isNotEmptyNote } from '../services/empty-notes'
 import { useNoteStore } from '../store/note-store'
 import { differs, NOTE_FIELDS, RESOURCE_FIELDS, TAG_FIELDS } from './changed-fields'
 import { refreshLocalDataToStore } from './publish'
-import { getLastestSyncData } from './pull'
+import { getLastestSyncData, updateOpenNote } from './pull'
 
 /** An upload is refused again when the cloud has got another change since the pull. */
 const MAX_TRIES = 3
@@ -53,13 +54,24 @@ export function doSaveAllService(): Promise<void> {
 
 let retry: ReturnType<typeof setTimeout> | undefined
 
+/** The last upload has failed, and what it was for still waits. */
+export const isUploadLate = shallowRef(false)
+
 /** A push waits for the one before it, which would otherwise be sent twice. */
 function pushInTurn({ isRepeated = false } = {}): Promise<void> {
   return (lastPush = lastPush.then(async () => {
     clearTimeout(retry)
-    if (await push()) return
+    isUploadLate.value = !(await push())
+    if (!isUploadLate.value) return
     if (!isRepeated && !isAboutLogin(lastFailure)) $message.warning(t('home.note-not-saved'))
     retry = setTimeout(pushInTurn, isRefusal(lastFailure) ? REFUSED_RETRY_MS : RETRY_MS, { isRepeated: true })
+  }))
+}
+
+/** Never rejects. An upload that is under way would come back as if somebody else had changed the note. */
+export function refreshOpenNote(): Promise<void> {
+  return (lastPush = lastPush.then(updateOpenNote).catch((error: unknown) => {
+    commonLog(`The open note could not be brought up to date: ${errorText(error)}`, 'error')
   }))
 }
 
@@ -181,11 +193,12 @@ export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: strin
     needsPull = true
     lastFailure = error
     if (!isRefusal(error)) rememberUnanswered(upload)
-    const { code, data } = (error ?? {}) as { code?: unknown; data?: { type?: string; uniqueKey?: string } }
-    if (code === ALREADY_EXISTS && data?.type === 'v_resource') {
-      // With any number at all, the next push sends the resource as an update.
-      const resource = localData.resources.find(({ guid }) => guid === data.uniqueKey)
-      if (resource) resource.updateSequenceNum = 1
+    const { code, data } = (error ?? {}) as { code?: unknown; data?: { uniqueKey?: string } }
+    if (code === ALREADY_EXISTS) {
+      // With any number at all, the next push sends the record as an update.
+      const attachments: SyncedRecord[] = [...localData.tags, ...localData.resources]
+      const known = attachments.find(({ guid }) => guid === data?.uniqueKey)
+      if (known) known.updateSequenceNum = 1
     }
     return false
   }
