@@ -7,6 +7,13 @@ import { createNode, serializeNode } from './shared/markup'
 
 /** Nothing of the note before stays: no setting on the body, no undo level. */
 export function loadNote(editor: Editor, xml: string) {
+  putNote(editor, xml)
+  editor.undoManager.reset()
+  editor.setDirty(false)
+}
+
+/** For another version of the note that shows: the undo levels stay as they are. */
+export function putNote(editor: Editor, xml: string) {
   const body = editor.getBody()
   body.removeAttribute('data-qnotetype')
   body.removeAttribute('data-qnotehdw-orientation')
@@ -20,8 +27,6 @@ export function loadNote(editor: Editor, xml: string) {
     body.classList.remove(LOADING_CLASS)
   }
   fire(editor, 'QnoteChange')
-  editor.undoManager.reset()
-  editor.setDirty(false)
 }
 
 const noteTitle = (editor: Editor) => titleHeading(editor)?.textContent.replaceAll(FILLER, '') ?? ''

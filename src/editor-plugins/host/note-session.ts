@@ -23,11 +23,12 @@ import { readLatestNote } from '@/notes/services/open-note'
 import { useNoteStore } from '@/notes/store/note-store'
 import { mergeEdit } from '@/notes/text/merge-edit'
 import { columnsOf, documentOf } from '@/notes/text/note-record'
-import { loadNote, readAfterEdits, readNote } from '../note-document'
+import { loadNote, putNote, readAfterEdits, readNote } from '../note-document'
 import { readWithUnfinishedWord } from '../shared/composition'
 import { later } from '../shared/events'
 import { attachmentsOf } from './attachments'
 import { keepPlace } from './keep-place'
+import { keepUndo } from './keep-undo'
 import { holdQuitForFiles, holdQuitForTyping } from './quit-guard'
 
 const IDLE_CHECK_MS = 250
@@ -167,11 +168,11 @@ export class NoteSession {
     this.obstacleSince = Date.now()
   }
 
-  private show(note: Note) {
+  private show(note: Note, load = loadNote) {
     const xml = documentOf(note)
     this.shown = undefined
     Object.assign(this.editor, { qnoteGuid: note.guid, qnoteType: note.type })
-    loadNote(this.editor, xml)
+    load(this.editor, xml)
     // What the plug-ins make of a note when they load it is no edit.
     this.savedXml = readNote(this.editor)
     this.editor.loadedXml = { stored: xml, written: this.savedXml }
@@ -208,7 +209,7 @@ export class NoteSession {
     }
     this.save()
     const note = findNoteByGuid(this.guid)
-    if (note) keepPlace(editor, () => this.show(note))
+    if (note) keepPlace(editor, () => keepUndo(editor, () => this.show(note, putNote)))
   }
 
   private save(content?: string) {

@@ -2,7 +2,7 @@
 import type { Editor, EditorEvent } from 'hugerte'
 import { isLoadingNote } from './blocks'
 
-type Level = Editor['undoManager']['data'][number]
+export type Level = Editor['undoManager']['data'][number]
 
 /**
  * Writes the change into the current undo level. Unlike `replaceLastUndoLevel` it may come at any moment: it keeps
@@ -20,7 +20,7 @@ export function changeQuietly(editor: Editor, change: () => void) {
 }
 
 /** The level that would be added now, and the current one. The engine shows them only to a listener. */
-function peekAtLevels(editor: Editor) {
+export function peekAtLevels(editor: Editor) {
   let levels: { level: Level; lastLevel?: Level } | undefined
   const refuse = (event: EditorEvent<NonNullable<typeof levels>>) => {
     levels = event

@@ -24,14 +24,19 @@ export interface LoadedXml {
 export function mergeEdit(before: string, after: string, other: string, loaded?: LoadedXml): string {
   const forms = loaded && writtenForms(loaded)
   const [old, edited, target] = [partsOf(before, forms), partsOf(after), partsOf(other, forms)]
-  const merged = edited.head.map((part, at) => (part === old.head[at] ? target.head[at] : part))
-  const [ours, theirs] = [changesOf(old.blocks, edited.blocks), changesOf(old.blocks, target.blocks)]
-  for (let at = 0; at <= old.blocks.length; at++) {
+  const head = edited.head.map((part, at) => (part === old.head[at] ? target.head[at] : part))
+  return [...head, ...mergeBlocks(old.blocks, edited.blocks, target.blocks)].join('')
+}
+
+export function mergeBlocks(old: string[], edited: string[], target: string[]): string[] {
+  const merged: string[] = []
+  const [ours, theirs] = [changesOf(old, edited), changesOf(old, target)]
+  for (let at = 0; at <= old.length; at++) {
     merged.push(...union(theirs.inserted.get(at), ours.inserted.get(at)))
     merged.push(...union(theirs.replacing.get(at), ours.replacing.get(at)))
-    if (ours.kept.has(at) && theirs.kept.has(at)) merged.push(old.blocks[at])
+    if (ours.kept.has(at) && theirs.kept.has(at)) merged.push(old[at]!)
   }
-  return merged.join('')
+  return merged
 }
 
 /** Whether `other` has all that the edit from `before` to `after` has put into the text, and nothing that it took out. */

@@ -1,0 +1,49 @@
+/** What the user has typed can still be undone after a newer version of the note was loaded, and that version stays. */
+import type { Editor } from 'hugerte'
+import { commonBlocks } from '@/notes/text/common-blocks'
+import { mergeBlocks } from '@/notes/text/merge-edit'
+import { parseInert } from '../shared/markup'
+import { peekAtLevels, type Level } from '../shared/quiet-change'
+import { closeUndoStep } from '../shared/undo-holds'
+import { movedPath } from './keep-place'
+
+const blocksOf = ({ content }: Level) => [...parseInert(content).children].map(({ outerHTML }) => outerHTML)
+
+/** `load` leaves the undo levels alone. */
+export function keepUndo(editor: Editor, load: () => void) {
+  closeUndoStep(editor)
+  const { lastLevel: current, level: before } = peekAtLevels(editor) ?? {}
+  load()
+  const after = peekAtLevels(editor)?.level
+  if (!current || !before || !after) return editor.undoManager.reset()
+  const applyTo = changeOf(blocksOf(before), blocksOf(after))
+  const { data } = editor.undoManager
+  const at = data.indexOf(current)
+  current.content = after.content
+  for (const levels of [data.slice(0, at).toReversed(), data.slice(at + 1)]) {
+    let nearer = current
+    // A step in a block that was changed elsewhere too can't be taken back any more, and neither can those beyond it.
+    for (const level of levels) nearer = Object.assign(level, applyTo(level) ?? placeAndContent(nearer))
+  }
+}
+
+const placeAndContent = ({ content, bookmark, beforeBookmark }: Level) => ({ content, bookmark, beforeBookmark })
+
+/** Makes the change in an undo level, unless a block is concerned that differs there. */
+function changeOf(old: string[], fresh: string[]) {
+  const unchanged = indexesOf(commonBlocks(old, fresh))
+  return (level: Level) => {
+    const blocks = blocksOf(level)
+    const same = indexesOf(commonBlocks(old, blocks))
+    if (old.some((_, at) => !unchanged.has(at) && !same.has(at))) return undefined
+    const merged = mergeBlocks(old, fresh, blocks)
+    const places = new Map(commonBlocks(blocks, merged))
+    const follow = (part: unknown) => (Array.isArray(part) ? movedPath(part, places) : part)
+    const moved = (bookmark: object | null) =>
+      bookmark && Object.fromEntries(Object.entries(bookmark).map(([name, part]) => [name, follow(part)]))
+    const { bookmark, beforeBookmark } = level
+    return { content: merged.join(''), bookmark: moved(bookmark), beforeBookmark: moved(beforeBookmark) }
+  }
+}
+
+const indexesOf = (pairs: [number, number][]) => new Set(pairs.map(([at]) => at))
