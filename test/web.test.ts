@@ -78,10 +78,10 @@ async function signInAs(openId: string) {
   await page.waitForSelector('iframe#login', { hidden: true })
 }
 
-async function withCtrl(key: 'a' | 'c' | 'v') {
-  await page.keyboard.down('Control')
-  await page.keyboard.press(key)
-  await page.keyboard.up('Control')
+async function withCtrl(key: 'a' | 'c' | 'v' | 'z', { keyboard } = page) {
+  await keyboard.down('Control')
+  await keyboard.press(key)
+  await keyboard.up('Control')
 }
 
 test('a stranger signs in on the web site, and the page is no secure context', async () => {
@@ -148,6 +148,27 @@ test('a note that the network keeps from opening says so, and opens when it is b
   await goTo(`/note/editor?guid=${guid}`, other)
   await other.waitForSelector('.note-editor ::-p-text(Check your network connection)')
   await (await openNote(other, `?guid=${guid}`)).waitForSelector('p::-p-text(far)')
+})
+
+test('a note that one comes back to is brought up to date, and what was typed can still be undone', async () => {
+  const frame = await openNote(other, '?guid=far')
+  const content = () => site.cloud.notes.records.get('notes', 'far')!.content
+  await frame.click('p')
+  await other.keyboard.press('End')
+  await other.keyboard.press('Enter')
+  await other.keyboard.type('milk')
+  await expect.poll(content).toContain('<p>far</p><p>milk</p>')
+  site.cloud.notes.write({ guid: 'far', content: '<p>far away</p><p>milk</p>' })
+  await frame.evaluate(`dispatchEvent(new Event('focus'))`)
+  await frame.waitForSelector('p::-p-text(far away)')
+  await other.keyboard.type(' and bread')
+  await expect.poll(content).toMatch(/<p>far away<\/p><p>milk and bread<\/p>$/)
+  for (const left of ['milk', '']) {
+    await withCtrl('z', other)
+    await expect
+      .poll(() => frame.$$eval('p', (lines) => lines.map((line) => line.innerText.trim())))
+      .toEqual(['far away', left])
+  }
 })
 
 test('a file goes up in parts, and comes down again in the other browser', async () => {
