@@ -2,6 +2,20 @@
 
 /** The longest common subsequence, as pairs of an index in `a` and one in `b`. */
 export function commonBlocks(a: string[], b: string[]): [number, number][] {
+  // Mostly little differs, and comparing all blocks of a long note with each other takes long.
+  const shorter = Math.min(a.length, b.length)
+  let [start, end] = [0, 0]
+  while (start < shorter && a[start] === b[start]) start++
+  while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) end++
+  const between = commonBetween(a.slice(start, a.length - end), b.slice(start, b.length - end))
+  return [
+    ...Array.from({ length: start }, (_, at): [number, number] => [at, at]),
+    ...between.map(([i, j]): [number, number] => [start + i, start + j]),
+    ...Array.from({ length: end }, (_, at): [number, number] => [a.length - end + at, b.length - end + at]),
+  ]
+}
+
+function commonBetween(a: string[], b: string[]): [number, number][] {
   // The length of that sequence for the two lists from these indexes on.
   const lengths = Array.from({ length: a.length + 1 }, () => new Uint16Array(b.length + 1))
   const lengthFrom = (i: number, j: number) => lengths[i]![j]!
