@@ -8,6 +8,8 @@ export async function skipWebSite() {
     import('@/data/common/address-tables'),
   ])
   const servers = ApiConfig.getInstance()
+  // The next account of this browser tab must find nothing of this one's.
+  sessionStorage.clear()
   const isProduction = servers.getCurrentHost() === HOST_ENUM.PROD_ENV
   location.replace((isProduction && location.origin) || servers.currentRuntimeConfig.webSiteUrl)
 }

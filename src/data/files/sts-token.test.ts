@@ -6,10 +6,10 @@ vi.mock('@/base/common/build', () => ({ isWeb: true }))
 
 const MINUTE = 60_000
 
-test('the token is extended in its last five minutes, and replaced once it has run out, whatever the clock says', async () => {
+test("the token is extended in its last five minutes, and replaced once it has run out, whatever the clock says, or may be another account's", async () => {
   vi.useFakeTimers()
   vi.resetModules()
-  const { getStsToken } = await import('./sts-token')
+  const [{ getStsToken }, { eventBus }] = await Promise.all([import('./sts-token'), import('@/base/event-bus')])
   api.getStsToken.mockImplementation(async () => ({
     data: { stsToken: `token ${api.getStsToken.mock.calls.length}`, stsRemaining: 60 * MINUTE },
   }))
@@ -27,5 +27,12 @@ test('the token is extended in its last five minutes, and replaced once it has r
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
   expect(api.getStsToken).toHaveBeenCalledTimes(2)
   expect(await getStsToken()).toBe('token 2')
+
+  eventBus.emit('others-login-found')
+  expect(await getStsToken()).toBe('token 2')
+  for (let times = 0; times < 2; times++) {
+    eventBus.emit('own-login-found')
+    expect(await getStsToken()).toBe('token 3')
+  }
   vi.useRealTimers()
 })

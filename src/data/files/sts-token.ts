@@ -2,6 +2,7 @@
 import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { storedLogin } from '@/base/common/user'
+import { eventBus } from '@/base/event-bus'
 import { cloudDiskApi } from './cloud-disk-api'
 import { fileSettings } from './file-settings'
 
@@ -14,7 +15,16 @@ export const NO_TOKEN = '获取令牌失败!'
 /** The time stands still in the one when the computer's clock is set back, and in the other while the computer sleeps. */
 const clocks = () => [Date.now(), performance.now()] as const
 
-let cached = { stsToken: '', stsRemaining: 0, createTime: clocks() }
+const noToken = () => ({ stsToken: '', stsRemaining: 0, createTime: clocks() })
+let cached = noToken()
+
+/** The token may be another account's, which is or was signed in to the browser. */
+let isDoubtful = false
+eventBus.on('others-login-found', () => (isDoubtful = true))
+eventBus.on('own-login-found', () => {
+  if (isDoubtful) cached = noToken()
+  isDoubtful = false
+})
 
 const age = () => Math.max(...clocks().map((now, at) => now - cached.createTime[at]!))
 
