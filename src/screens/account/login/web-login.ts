@@ -20,6 +20,7 @@ export async function takeOverWebLogin() {
 /** All that the page holds is another account's, and so is the note that its address may name. */
 export function startAnew() {
   giveUpChanges()
+  sessionStorage.clear()
   history.replaceState(null, '', location.pathname)
   location.reload()
 }
