@@ -67,6 +67,10 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
   }
 
   async function takeOver(login: LoginRecord) {
+    const { openId } = state.userInfo
+    if (isWeb && openId && openId !== login.quor_account_cookie_pexo_openid) {
+      throw new Error("the page holds another account's data")
+    }
     const detail = await accountApi.getDetailInfo()
     if (!detail) throw new Error('the server gave no detail')
     if (!isWeb) {
@@ -119,10 +123,10 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
     commonLog('execute ActionTypes.LOG_OUT_CLEAR')
     Storage.removeItem('calendarType')
     if (isWeb) {
+      // What the page holds is still this account's, and mustn't become the next one's.
+      state.userInfo = { openId: state.userInfo.openId }
       state.appInfo = { ...state.appInfo, openId: undefined }
       Storage.removeItem('userInfo')
-      // All that the page holds is this account's, and the next may be another.
-      WEB_CLEAR_USER()
     } else {
       Storage.removeItem('enableCoverInstallFlag')
       // Not waited for: the database may be locked for seconds.
