@@ -184,6 +184,8 @@ const uploadedContent = ({ contentKey, content }: UploadedNote, { originContent 
 export async function doSyncCombineSync(upload: CombinedUpload, dropGuids: string[] = []): Promise<boolean> {
   try {
     const reply = await answered(syncApi.combineSync(upload))
+    // If another account signed in just before the upload, this one's cloud still lacks the changes.
+    await refuseOthersLogin()
     setUpdateCountAfterWrite(reply.updateCount)
     saveCombineDataToLocalData(upload, reply, dropGuids)
     refreshLocalDataToStore()
