@@ -49,5 +49,5 @@ export function symbolHtml(editor: Editor, { type, size, color }: SymbolRecord):
     'data-plugin-id': id,
     contenteditable: 'false',
   }
-  return `<span${attributesHtml(attributes)}>${kind ? kind[1] + counter + kind[2] : NUMBER_SIGN}&nbsp;</span>`
+  return `<span${attributesHtml(attributes)}>${kind ? kind[1] + counter + kind[2] : NUMBER_SIGN}<span class="symbol-space">&nbsp;</span></span>`
 }
