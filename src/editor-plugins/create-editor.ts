@@ -5,7 +5,7 @@ import { engineContentStyle, hugerte } from './engine'
 import { NOTE_PLUGINS, pluginStyles } from './plugins'
 import { prepareSchema, SCHEMA_OPTIONS } from './schema'
 import { caretPosition } from './shared/caret'
-import { keepWordsOffSelectedBlocks, noticeMissedEnds } from './shared/composition'
+import { holdKeysOfInputMethod, keepWordsOffSelectedBlocks, noticeMissedEnds } from './shared/composition'
 import { listen } from './shared/events'
 import { shortenStyles } from './shared/long-styles'
 import { translate } from './shared/markup'
@@ -67,6 +67,7 @@ function prepare(editor: Editor) {
     editor.secondParser = hugerte.html.DomParser({ validate: true, forced_root_block: false }, editor.schema)
   })
   keepStoredForm(editor)
+  holdKeysOfInputMethod(editor)
   noticeMissedEnds(editor)
   keepWordsOffSelectedBlocks(editor)
   listen(editor, 'getCaretPosition', (event) => (event.caretPosition = caretPosition(editor)))

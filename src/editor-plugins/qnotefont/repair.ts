@@ -9,9 +9,6 @@ import { BODY, caretOf, enterAtEnd, isEmptyDecoration, textAfter, textBefore, te
 import { neighbour, normaliseCaret } from './caret-at-edges'
 import { cutDecorations, LINE, pinSelection } from './cuts'
 
-/** The key code of every key that an input method handles. */
-const INPUT_METHOD_KEY = 229
-
 export function repairBeforeChanges(editor: Editor) {
   listen(editor, 'QnoteContextChange', (event) => (event.prevent = repairBeforeChange(editor)))
   // Shortcuts, the host and plain text from the clipboard come this way.
@@ -33,8 +30,7 @@ export function repairBeforeChanges(editor: Editor) {
   editor.on('compositionstart', beforeTyping)
   editor.on('keydown', (event) => {
     if (event.isDefaultPrevented() || event.isComposing) return
-    const isTyping = (event.key?.length === 1 || event.keyCode === INPUT_METHOD_KEY) && !event.ctrlKey && !event.metaKey
-    if (isTyping) return beforeTyping()
+    if (event.key?.length === 1 && !event.ctrlKey && !event.metaKey) return beforeTyping()
     if (!['Backspace', 'Delete', 'Enter'].includes(event.key) || !touchesDecoration(editor)) return
     if (event.key === 'Enter') return void editor.execCommand('Delete')
     const isDone = selectsLineEnd(editor) ? editor.execCommand('Delete') : mergeDecorationsAcross(editor)

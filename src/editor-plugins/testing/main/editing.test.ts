@@ -15,11 +15,13 @@ import {
   run,
   savedNote,
   type,
+  typeThroughInputMethod,
 } from './open-editor'
 
 openEditor({ events: ['QnoteOpenUrl', 'ImageViewEsc', 'ImageViewKey'] })
 
 const UNKNOWN = '<qnote-unknown>x</qnote-unknown>'
+const SYMBOL = '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>'
 const DECORATED =
   '<p><qnote-font type="border" vcolor="red" position="0"></qnote-font>' +
   '<qnote-underline vcolor="red" outer="border" height="2"><strong><span>a^</span></strong></qnote-underline>' +
@@ -111,6 +113,27 @@ test('an input method replaces everything, also between blocks', async () => {
   expect(await savedNote()).toBe(`${HEAD}<p>你好</p>`)
   await run('Undo')
   expect(await content()).toBe(`${UNKNOWN}<p>a</p>${UNKNOWN}`)
+})
+
+test.each([
+  ['over several lines', '<p>a[b</p><p>c</p><p>d]e</p>', '', compose, '<p>a你e</p>'],
+  ['over several lines, without a word', '<p>a[b</p><p>c]</p>', '', typeThroughInputMethod, '<p>a你</p>'],
+  [
+    'below a bold line',
+    '<p>a^</p>',
+    'Control+b b Enter',
+    compose,
+    '<p>a<strong>b</strong></p><p><strong>你</strong></p>',
+  ],
+  ['right behind a symbol', `<p>${SYMBOL}[a]b</p>`, '', compose, `<p>${SYMBOL}你b</p>`],
+])('an input method writes %s, as one undo step', async (_name, before, keys, write, after) => {
+  await load(before)
+  if (keys) await press(...keys.split(' '))
+  const start = await content()
+  await write('你')
+  expect(await content()).toBe(after)
+  await run('Undo')
+  expect(await content()).toBe(start)
 })
 
 test('a selected block takes neither letters nor a composed word, and stays selected', async () => {

@@ -89,12 +89,36 @@ export async function press(...chords: string[]) {
   }
 }
 
-/** Types through an input method. */
+/** Types a word through an input method, which shows its own caret at the start of the word. */
 export async function compose(text: string) {
-  const session = await page.createCDPSession()
-  await session.send('Input.imeSetComposition', { text: 'pinyin', selectionStart: 6, selectionEnd: 6 })
+  const session = await pressInputMethodKey()
+  for (const letters of ['p', 'pinyin'])
+    await session.send('Input.imeSetComposition', { text: letters, selectionStart: 0, selectionEnd: 0 })
   await session.send('Input.insertText', { text })
   await session.detach()
+}
+
+/** Full-width punctuation comes so. */
+export async function typeThroughInputMethod(character: string) {
+  const session = await pressInputMethodKey()
+  await session.send('Input.insertText', { text: character })
+  await session.detach()
+}
+
+/** A change of text or selection between this key and the word would start a real input method anew. */
+async function pressInputMethodKey() {
+  const look = () =>
+    page.evaluateHandle(() => {
+      const { anchorNode, anchorOffset, focusNode, focusOffset } = editor.selection.getSel()!
+      return [editor.getBody().textContent, anchorNode, anchorOffset, focusNode, focusOffset]
+    })
+  await pause()
+  const before = await look()
+  const session = await page.createCDPSession()
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Process', windowsVirtualKeyCode: 229 })
+  const isSame = (before: unknown[], now: unknown[]) => before.every((each, index) => each === now[index])
+  expect(await page.evaluate(isSame, before, await look())).toBe(true)
+  return session
 }
 
 /** Puts the text, and the HTML when given, on the real clipboard and presses the paste keys. */
