@@ -1,7 +1,7 @@
 /** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers. */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
-import { closest, FILLER, findAll, MARKER, SYMBOL } from '../shared/dom'
+import { closest, FILLER, findAll, MARKER, matches, SYMBOL } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 import { ignoreDrawingInUndo } from '../shared/undo-holds'
 
@@ -54,10 +54,13 @@ export function keepCaretOffMarkers(editor: Editor) {
     for (const marker of findAll(editor.getBody(), `${MARKER}[contenteditable="${from}"]`))
       marker.contentEditable = `${!from}`
   }
-  // Beside a non-editable marker the browser can't put the caret where the click was.
-  editor.on('mousedown', ({ target }) => {
-    if (closest(target, `qnote-underline, ${MARKER}`)) setEditable(false)
-  })
+  // Beside a non-editable marker the browser can't put the caret where the click was, or above a click on the paper.
+  const onPress = ({ target }: MouseEvent) => {
+    if (closest(target as Node, `qnote-underline, ${MARKER}`) || matches(target as Node, 'html, body'))
+      setEditable(false)
+  }
+  // Before the engine looks for a place of its own.
+  editor.on('mousedown', onPress, true)
   editor.on('mouseup', () => setEditable(true), true)
   ignoreDrawingInUndo(editor, {
     hint: 'plugin-qnotefont',

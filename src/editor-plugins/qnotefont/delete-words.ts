@@ -3,7 +3,7 @@
  * is selected first.
  */
 import type { Editor, EditorEvent } from 'hugerte'
-import { closest, findAll, LIST, MARKER, SYMBOL } from '../shared/dom'
+import { closest, findAll, isText, LIST, MARKER, SYMBOL, textNodesOf } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 import { after, before, endOf, rangeBetween, type Point } from '../shared/points'
 import { BODY, caretOf, textsOf, withoutFillers } from './bodies'
@@ -31,6 +31,9 @@ function edgeOfText(caret: Point, forward: boolean): Point {
     return rangeBetween(caret, caret).comparePoint(node, offset) >= 0
   }
   const unit = forward ? units.find(isAhead) : units.findLast((each) => !isAhead(each))
+  const neighbour = unit?.[forward ? 'previousSibling' : 'nextSibling']
+  const text = isText(neighbour) ? neighbour : neighbour && textNodesOf(neighbour).at(forward ? -1 : 0)
+  if (text) return forward ? endOf(text) : { node: text, offset: 0 }
   if (unit) return (forward ? before : after)(unit)
   return forward ? endOf(line) : { node: line, offset: 0 }
 }

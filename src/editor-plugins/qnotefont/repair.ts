@@ -5,7 +5,7 @@ import { listen } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
 import { after, before, endOf, firstSelectedCharacter, rangeBetween, selectBetween, type Point } from '../shared/points'
 import { holdUndoLevel, makeRoomForTyping } from '../shared/undo-holds'
-import { BODY, caretOf, enterAtEnd, isEmptyDecoration, textAfter, textBefore, textsOf } from './bodies'
+import { BODY, caretOf, enterAtEnd, isEmptyDecoration, textAfter, textBefore, textsOf, withoutFillers } from './bodies'
 import { neighbour, normaliseCaret } from './caret-at-edges'
 import { cutDecorations, LINE, pinSelection } from './cuts'
 
@@ -22,6 +22,7 @@ export function repairBeforeChanges(editor: Editor) {
   editor.on('ExecCommand', ({ command }) => void (/^(forward)?delete$/i.test(command) && dropEmptiedBody(editor)), true)
 
   function beforeTyping() {
+    leaveBlankBehindWord(editor)
     if (selectsLineEnd(editor)) makeRoomForTyping(editor, () => deleteKeepingLook(editor))
     else if (touchesDecoration(editor))
       makeRoomForTyping(editor, () => mergeDecorationsAcross(editor) || repairBeforeChange(editor))
@@ -48,10 +49,24 @@ function leaveDeletionToBrowser(editor: Editor) {
   const range = editor.selection.getRng().cloneRange()
   const text = range.commonAncestorContainer
   if (range.collapsed || !isText(text) || !closest(text, LINE)?.querySelector(`${MARKER}, ${SYMBOL}`)) return
-  // With the whole text gone, the caret would have no place there.
-  if (range.toString() === text.data) text.appendData(FILLER)
+  // With the whole text gone, the caret would have no place there, and the browser would add a line break.
+  if (range.toString() === text.data) {
+    text.data = FILLER + text.data + FILLER
+    range.setStart(text, 1)
+    range.setEnd(text, text.length - 1)
+  }
   range.setEnd(text.splitText(range.endOffset), 0)
   editor.selection.setRng(range)
+}
+
+/** On Windows a double click selects it too. The word that is typed then would lose its highlight or decoration. */
+function leaveBlankBehindWord(editor: Editor) {
+  const range = editor.selection.getRng().cloneRange()
+  const look = closest(range.startContainer, `${BODY}, qnote-mark`)
+  if (!look || look.contains(range.endContainer) || selectsLineEnd(editor)) return
+  const behind = rangeBetween(after(look), { node: range.endContainer, offset: range.endOffset })
+  if (!/^\s+$/.test(withoutFillers(behind.toString()))) return
+  selectBetween(editor, caretOf(editor), endOf(textsOf(look).at(-1)!))
 }
 
 /** An end between a marker and a body counts as inside the body. */

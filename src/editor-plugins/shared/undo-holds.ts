@@ -67,6 +67,8 @@ export function makeRoomForTyping(editor: Editor, change: () => void) {
   editor.undoManager.ignore(change)
   for (const flag of [...holdsOf(editor).keys()]) drop(editor, flag)
   editor.undoManager.typing = true
+  // The engine tells only of what it has begun itself, and the Undo button would stay grey.
+  editor.once('input', () => editor.dispatch('TypingUndo'))
 }
 
 interface Drawing {

@@ -111,6 +111,10 @@ describe('editing at the edges', () => {
     ['<p>({a})</p><p>^b</p>', 'Control+Backspace', '<p>({a})b</p>'],
     ['<p>a({b})[cd]</p>', 'Backspace x', '<p>a({b})x</p>'],
     ['<p>({o^ne})b</p>', 'Control+Delete x', '<p>({ox})b</p>'],
+    ['<p>^a({b})</p>', 'Control+Delete x', '<p>x({b})</p>'],
+    // A double click on Windows selects the blank too.
+    ['<p>({[a}) ]b</p>', 'x', '<p>({x}) b</p>'],
+    ['<p><qnote-mark vcolor="yellow">[a</qnote-mark> ]b</p>', 'x', '<p>*x* b</p>'],
     ['<p>({ab^c})</p>', 'Delete x', '<p>({abx})</p>'],
     ['<p>({a[b]c})</p>', 'Control+x x', '<p>({axc})</p>'],
     ['<p>a({b^})c</p>', 'Backspace Backspace x', '<p>axc</p>'],
@@ -151,6 +155,14 @@ describe('editing at the edges', () => {
     await load(stored('<p>({a[b})c]d</p>'))
     await compose('你')
     expect(await shortContent()).toBe('<p>({a})你d</p>')
+  })
+
+  test('a click on the paper below a marker goes into the text above', async () => {
+    await load(stored('<p>^a</p><p>({b})</p>'))
+    const { x, y } = await centreOf('[data-position="0"]')
+    await page.mouse.click(x, y + 50)
+    await type('x')
+    expect(await shortContent()).toBe('<p>a</p><p>({bx})</p>')
   })
 
   test('a click on a marker goes into the text, and the menu deletes nothing behind one', async () => {
