@@ -19,7 +19,10 @@ export function keepHeadOutOfEdits(editor: Editor) {
   // Before the engine's own handlers, and before those of every plug-in.
   editor.on('cut paste compositionstart', settle, true)
   // A note that was only opened has no selection yet, and the toolbar works all the same.
-  editor.on('BeforeExecCommand', () => isLoadingNote(editor) || settle())
+  editor.on('BeforeExecCommand', ({ command }) => {
+    // The first click into a note gives it the focus, and is still on its way to the title or a table cell.
+    if (command !== 'mceFocus' && !isLoadingNote(editor)) settle()
+  })
   editor.on(
     'keydown',
     (event) => {

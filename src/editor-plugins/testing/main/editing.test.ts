@@ -216,6 +216,17 @@ test.each(['InsertOrderedList', 'Indent', 'JustifyCenter'])('%s leaves the title
   expect(await savedNote()).toBe(`${HEAD}<p>a</p>`)
 })
 
+test('the first click into a note that was just opened can go into the title', async () => {
+  await page.evaluate((xml) => {
+    editor.iframeElement!.blur()
+    probe.open(xml)
+    editor.selection.getSel()!.removeAllRanges()
+  }, `${HEAD}<p>a</p>`)
+  await frame.click('h1')
+  await type('x')
+  expect(await savedNote()).toMatch(/>(Tx|xT)<.*<p>a<\/p>/)
+})
+
 test('Delete at the end of the title stays there', async () => {
   await load('<p>a</p>')
   await frame.click('h1')
