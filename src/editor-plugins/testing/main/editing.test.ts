@@ -18,7 +18,7 @@ import {
   typeThroughInputMethod,
 } from './open-editor'
 
-openEditor({ events: ['QnoteOpenUrl', 'ImageViewEsc', 'ImageViewKey'] })
+openEditor({ events: ['TypingUndo', 'QnoteOpenUrl', 'ImageViewEsc', 'ImageViewKey'] })
 
 const UNKNOWN = '<qnote-unknown>x</qnote-unknown>'
 const SYMBOL = '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>'
@@ -134,6 +134,12 @@ test.each([
   expect(await content()).toBe(after)
   await run('Undo')
   expect(await content()).toBe(start)
+})
+
+test('the toolbar is told that typing over several lines can be undone', async () => {
+  await load('<p>[a</p><p>b]</p>')
+  await type('x')
+  expect(await heard('TypingUndo')).toHaveLength(1)
 })
 
 test('a selected block takes neither letters nor a composed word, and stays selected', async () => {
