@@ -108,6 +108,24 @@ test('signs of an input method and letters of other alphabets arrive as text, wi
   expect(heard('KEYCODE_EVENT')).toEqual([])
 })
 
+test('copy, paste and cut reach the phone from every keyboard', async () => {
+  const { x, y } = await box()
+  await page.mouse.click(x + 100, y + 100)
+  const browser = await page.createCDPSession()
+  const [ctrl, command] = [2, 4]
+  const keys: [key: string, code: string, keyCode: number, modifiers: number][] = [
+    // As Firefox reports them: its code for the second one is that of a sign.
+    ['с', 'KeyC', 0, ctrl],
+    ['ر', 'KeyV', 174, ctrl],
+    ['x', 'KeyX', 88, command],
+  ]
+  for (const [key, code, windowsVirtualKeyCode, modifiers] of keys) {
+    await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code, windowsVirtualKeyCode, modifiers })
+  }
+  const keycodes = () => heard('KEYCODE_EVENT').map((text) => JSON.parse(text).keycode)
+  await expect.poll(keycodes).toEqual([278, 279, 277])
+})
+
 test('a pointer that crosses the picture leaves the keyboard to a text field, and a click takes it', async () => {
   const { x, y } = await box()
   await page.focus('#phone-address')

@@ -32,7 +32,7 @@ const KEY_CODES: Record<number, number | undefined> = {
   59: 74, 61: 70, 173: 69,
 }
 
-/** X, C and V become Android's cut, copy and paste keys. */
+/** X, C and V become Android's cut, copy and paste keys, on macOS with Command too. */
 const WITH_CTRL: Record<number, number | undefined> = { 88: 277, 67: 278, 86: 279 }
 
 /** What the phone's keys type, without and with Shift, from the first key code on. */
@@ -63,12 +63,13 @@ export function isTyping(event: KeyboardEvent): boolean {
 export const typesOnPhone = ({ keycode = 0, shiftKey }: PhoneKey, character: string | null) =>
   CHARACTERS.some(([first, plain, shifted]) => (shiftKey ? shifted : plain)[keycode - first] === character)
 
-export function toPhoneKey({ type, keyCode, code, ctrlKey, shiftKey }: KeyboardEvent): PhoneKey {
-  // On a keyboard without Latin letters Firefox tells only the place of a key: "KeyC" for Ctrl+C.
-  const key = keyCode || (code.startsWith('Key') ? code.charCodeAt(3) : 0)
+export function toPhoneKey(event: KeyboardEvent): PhoneKey {
+  const { type, key, keyCode, code, ctrlKey, metaKey, shiftKey } = event
+  // For a letter that isn't Latin Firefox reports 0 or the code of some sign, so the place decides: "KeyC" for Ctrl+C.
+  const latin = key > '~' && code.startsWith('Key') ? code.charCodeAt(3) : keyCode
   return {
     action: type === 'keydown' ? KeyAction.DOWN : KeyAction.UP,
-    keycode: (ctrlKey && WITH_CTRL[key]) || KEY_CODES[key],
+    keycode: ((ctrlKey || metaKey) && WITH_CTRL[latin]) || KEY_CODES[latin],
     metastate: shiftKey ? 1 : 0,
     ...(shiftKey && { shiftKey }),
   }
