@@ -120,10 +120,35 @@ test('copy, paste and cut reach the phone from every keyboard', async () => {
     ['x', 'KeyX', 88, command],
   ]
   for (const [key, code, windowsVirtualKeyCode, modifiers] of keys) {
-    await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code, windowsVirtualKeyCode, modifiers })
+    for (const type of ['keyDown', 'keyUp'] as const) {
+      await browser.send('Input.dispatchKeyEvent', { type, key, code, windowsVirtualKeyCode, modifiers })
+    }
   }
   const keycodes = () => heard('KEYCODE_EVENT').map((text) => JSON.parse(text).keycode)
-  await expect.poll(keycodes).toEqual([278, 279, 277])
+  await expect.poll(keycodes).toEqual([278, 278, 279, 279, 277, 277])
+})
+
+test('no key stays down on the phone, whatever is released first or takes the focus', async () => {
+  const { x, y } = await box()
+  await page.mouse.click(x + 100, y + 100)
+  await page.keyboard.down('Control')
+  await page.keyboard.down('v')
+  await page.keyboard.up('Control')
+  await page.keyboard.up('v')
+  await page.keyboard.down('a')
+  await page.focus('#phone-address')
+  await page.keyboard.up('a')
+  const keys = () => heard('KEYCODE_EVENT').map((text) => JSON.parse(text))
+  await expect
+    .poll(() => keys().map(({ action, keycode }) => [action, keycode]))
+    .toEqual([
+      [0, undefined],
+      [0, 279],
+      [1, undefined],
+      [1, 279],
+      [0, 29],
+      [1, 29],
+    ])
 })
 
 test('a pointer that crosses the picture leaves the keyboard to a text field, and a click takes it', async () => {
