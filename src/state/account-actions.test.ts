@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import { accountApi } from './account-api'
+import { accountApi, isLoginOver } from './account-api'
 import { AvatarManager } from './avatar'
 import { useCommonStore } from './common-store'
 
@@ -46,6 +46,11 @@ test.each([
   Storage.setItem('userInfo', userInfo)
   vi.spyOn(accountApi, 'getDetailInfo').mockRejectedValue('Network Error')
   await expect(useCommonStore().GET_USER_DETAIL_INFO()).rejects.toThrow(message)
+})
+
+test('a login that has expired, as the reply says, is told from a server that fails', async () => {
+  vi.spyOn(accountApi, 'getDetailInfo').mockResolvedValue(undefined)
+  await expect(useCommonStore().GET_USER_DETAIL_INFO()).rejects.toSatisfy(({ cause }: Error) => isLoginOver(cause))
 })
 
 test('a damaged reply that holds the account reaches no log line', async () => {

@@ -72,7 +72,8 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
       throw new Error("the page holds another account's data")
     }
     const detail = await accountApi.getDetailInfo()
-    if (!detail) throw new Error('the server gave no detail')
+    // The reply's code was 401. Callers look for it in the text, as for the HTTP status.
+    if (!detail) throw new Error('the server gave no detail: code 401')
     if (!isWeb) {
       if (!isStillLoggedIn(login)) throw new Error('the login has ended meanwhile')
       fetchAvatar(detail.smallAvatar)
