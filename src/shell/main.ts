@@ -59,7 +59,7 @@ async function showApp() {
   logErrors(app)
   addPageMembers(app)
   addDirectives(app)
-  appRouter.onError((error, _to, from) => from === START_LOCATION && showStartError(error))
+  appRouter.onError((error) => appRouter.currentRoute.value === START_LOCATION && showStartError(error))
   for (const plugin of [pinia, texts, contextMenus, metricPlugin, appRouter]) app.use(plugin)
   app.mount('#app')
 }
