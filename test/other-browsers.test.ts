@@ -12,11 +12,11 @@ const firefox = ['/usr/bin/firefox-esr', '/usr/bin/firefox'].find(existsSync)
 
 async function startFirefox() {
   const browser = await launch({ browser: 'firefox', executablePath: firefox })
+  onTestFinished(() => browser.close())
   const page = await browser.newPage()
   return {
     open: (url: string) => page.goto(url),
     evaluate: (code: string) => page.evaluate(code),
-    stop: () => browser.close(),
   }
 }
 
@@ -26,14 +26,11 @@ test.for([
 ] as const)('%s: one signs in, sees the start screen and opens a note', async ([name, isThere, start], { skip }) => {
   skip(!isThere, `${name} is not installed`)
   const cloud = await startCloud()
+  onTestFinished(() => cloud.stop())
   cloud.account.presumedToken = undefined
   const site = await hostWebBuild('dist/web', cloud.url)
+  onTestFinished(() => void site.close())
   const browser = await start()
-  onTestFinished(async () => {
-    await browser.stop()
-    site.close()
-    await cloud.stop()
-  })
 
   await browser.open(`http://127.0.0.1:${(site.address() as AddressInfo).port}${SUITE}`)
   const steps = {

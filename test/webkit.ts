@@ -1,14 +1,23 @@
 /** Drives WebKitGTK, which has Safari's engine, over the WebDriver protocol. */
 import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { onTestFinished } from 'vitest'
 import { PORTS } from '../src/base/common/ports.ts'
 import { until } from './program.ts'
 
-export const hasWebKit = () => ['WebKitWebDriver', 'xvfb-run'].every((name) => !spawnSync(name, ['--help']).error)
+export const hasWebKit = () => ['WebKitWebDriver', 'Xvfb'].every((name) => !spawnSync(name, ['--help']).error)
 
+/** Runs until the test has ended. */
 export async function startWebKit() {
+  const screen = spawn('Xvfb', ['-displayfd', '1'], { stdio: ['ignore', 'pipe', 'ignore'] })
+  // Without it the browser ends too, however far the start has come.
+  onTestFinished(() => void screen.kill())
+  const [display] = await once(screen.stdout, 'data')
   // The port is this test worker's own, and the site takes another.
   const port = PORTS.webBuild
-  const driver = spawn('xvfb-run', ['-a', 'WebKitWebDriver', `--port=${port}`], { stdio: 'ignore', detached: true })
+  const env = { ...process.env, DISPLAY: `:${display}`.trim() }
+  const driver = spawn('WebKitWebDriver', [`--port=${port}`], { stdio: 'ignore', env })
+  onTestFinished(() => void driver.kill())
   async function call<T>(method: string, path: string, body?: object): Promise<T> {
     const reply = await fetch(`http://127.0.0.1:${port}${path}`, { method, body: body && JSON.stringify(body) })
     const { value } = (await reply.json()) as { value: T }
@@ -23,9 +32,5 @@ export async function startWebKit() {
     open: (url: string) => call('POST', `${session}/url`, { url }),
     /** The value of an expression in the page. */
     evaluate: (code: string) => call('POST', `${session}/execute/sync`, { script: `return ${code}`, args: [] }),
-    async stop() {
-      await call('DELETE', session)
-      process.kill(-driver.pid!)
-    },
   }
 }
