@@ -5,6 +5,8 @@ import type { DevtoolsSession } from './devtools-pipe'
 
 /** The system needs a moment to minimise a window and to bring it back. Until then it takes no new place. */
 const SETTLE_MS = 100
+/** A busy system gets this long to minimise a window, which would seem to have been brought back meanwhile. */
+const MINIMISE_MS = 3000
 
 export class SystemWindow {
   private lastChange: Promise<unknown> = Promise.resolve()
@@ -18,7 +20,14 @@ export class SystemWindow {
     this.inTurn(async () => {
       await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
       if (bounds.windowState) await wait(SETTLE_MS)
+      if (bounds.windowState !== 'minimized') return
+      for (let rest = MINIMISE_MS; rest > 0 && (await this.read()).windowState !== 'minimized'; rest -= SETTLE_MS)
+        await wait(SETTLE_MS)
     })
+  }
+
+  private async read(): Promise<Protocol.Browser.Bounds> {
+    return (await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })).bounds
   }
 
   /** Runs after all changes that were asked for before. */
@@ -33,7 +42,7 @@ export class SystemWindow {
     for (;;) {
       const { lastChange } = this
       await lastChange
-      const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
+      const bounds = await this.read()
       if (lastChange === this.lastChange) return bounds
     }
   }
