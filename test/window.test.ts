@@ -1,4 +1,7 @@
 /** Uses the main window as the system shows it: on another screen, and after its page has crashed. */
+import { globSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
 import { Program, until } from './program'
 
@@ -64,4 +67,18 @@ test('a prompt that closes as it appears leaves the main page working', async ()
     await evaluate('new Promise((resolve) => setTimeout(resolve))')
   }
   socket.close()
+})
+
+test('the browser saves nothing of what the window shows, and leaves the disk alone at rest', async () => {
+  program = await Program.start()
+  const folder = join(program.data, 'halvorn', 'browser', 'Default')
+  const files = () => globSync('Sessions*/*', { cwd: folder }).map((name) => join(folder, name))
+  const saved = () => files().map((name) => `${name} ${statSync(name).size}`)
+  await until(async () => {
+    const before = saved().join()
+    // The browser saves 2.5 s after a change.
+    await wait(6000)
+    return before && before === saved().join()
+  }, 'a quiet disk')
+  expect(files().filter((name) => readFileSync(name).includes('index.html'))).toEqual([])
 })

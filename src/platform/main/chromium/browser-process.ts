@@ -11,7 +11,7 @@ import { hasDisplay } from '../facts'
 import { UserError } from '../user-error'
 import { DevtoolsPipe } from './devtools-pipe'
 import { BROWSER_MISSING, findBrowser } from './find-browser'
-import { blockSavedSessions, setPreferences } from './preferences'
+import { keepSessionsOffDisk, setPreferences } from './preferences'
 
 export interface BrowserOptions {
   profileFolder: string
@@ -68,7 +68,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   if (!program) throw new UserError(BROWSER_MISSING, 'browser-missing')
   removeStrangeLock(profileFolder)
   setPreferences(profileFolder)
-  blockSavedSessions(profileFolder)
+  keepSessionsOffDisk(profileFolder)
   const isHeadless = isHidden || !hasDisplay()
   const flags = [...FLAGS, `--user-data-dir=${profileFolder}`, `--window-size=${width},${height}`, ...switches]
   if (isHeadless) flags.push('--headless=new', '--screen-info={1440x900}')

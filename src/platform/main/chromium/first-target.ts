@@ -6,6 +6,8 @@ import type { DevtoolsSession } from './devtools-pipe'
 export interface Target {
   session: DevtoolsSession
   info: Protocol.Target.TargetInfo
+  /** Closes the window, whatever it is loading: the page's own `Page.close` fails then. */
+  close(): void
 }
 
 /** A browser that has no window by then never gets one, and would keep every later start of the program from running. */
@@ -27,7 +29,9 @@ export function firstTarget({ pipe, child }: Browser, onLater: (target: Target) 
     pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       // Hidden pages are attached by whoever made them.
       if (targetInfo.type !== 'page') return
-      const target = { session: pipe.session(sessionId), info: targetInfo }
+      const { targetId } = targetInfo
+      const close = () => void pipe.browser.send('Target.closeTarget', { targetId }).catch(() => {})
+      const target = { session: pipe.session(sessionId), info: targetInfo, close }
       if (isFirst) {
         clearTimeout(limit)
         // Let its process get ready while the program is still loading.

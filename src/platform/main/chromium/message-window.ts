@@ -4,8 +4,7 @@ import logo from '../../../../static/logo.svg?raw'
 import type { MessageOptions } from '../dialogs'
 import { allWindows } from '../windows'
 import { showCentred } from './bare-window'
-import type { DevtoolsSession } from './devtools-pipe'
-import { firstTarget } from './first-target'
+import { firstTarget, type Target } from './first-target'
 import { startTemporaryBrowser } from './temporary-browser'
 
 export const MESSAGE_SIZE = { width: 440, height: 180 }
@@ -13,15 +12,15 @@ export const MESSAGE_SIZE = { width: 440, height: 180 }
 const icon = `data:image/svg+xml,${encodeURIComponent(logo)}`
 
 /** Returns the index of the clicked button. Rejects when the window is closed. */
-export async function askInWindow(session: DevtoolsSession, { signal, ...options }: MessageOptions): Promise<number> {
-  const close = () => void session.send('Page.close').catch(() => {})
+export async function askInWindow({ session, close }: Target, { signal, ...options }: MessageOptions): Promise<number> {
   const stayInFront = () => void session.send('Page.bringToFront').catch(() => {})
   const others = allWindows()
   for (const window of others) window.on('focus', stayInFront)
+  signal?.addEventListener('abort', close)
   try {
-    if (signal?.aborted) close()
-    signal?.addEventListener('abort', close)
     await showCentred(session, MESSAGE_SIZE)
+    // The question may have been taken away before there was a window to close.
+    signal?.throwIfAborted()
     const expression = `(${ask})(${JSON.stringify({ ...options, page: messagePage, icon })})`
     const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
     return result.value
@@ -35,10 +34,10 @@ export async function askInWindow(session: DevtoolsSession, { signal, ...options
 export async function askInNewBrowser(options: MessageOptions): Promise<number> {
   const { browser, close } = startTemporaryBrowser({ ...MESSAGE_SIZE, firstPage: 'data:text/html,' })
   try {
-    const { session } = await firstTarget(browser)
+    const window = await firstTarget(browser)
     // Wait for the browser's first page, whose late load would replace the question.
-    await session.send('Page.navigate', { url: 'about:blank' })
-    return await askInWindow(session, options)
+    await window.session.send('Page.navigate', { url: 'about:blank' })
+    return await askInWindow(window, options)
   } finally {
     await close()
   }

@@ -279,9 +279,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   /** Has the page open an empty window with this name. */
   async popUp(name: string, features: string) {
     await this.recovery
-    const expression = `Boolean(open('about:blank', '${name}', '${features}'))`
-    const { result } = await this.session!.send('Runtime.evaluate', { expression, userGesture: true })
-    if (!result.value) throw new Error(`The browser refused to open "${name}"`)
+    await popUpFrom(this.session!, name, features)
   }
 
   async localPaths(variable: string): Promise<string[]> {
@@ -323,4 +321,10 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
     this.isGone = true
     this.leaveDocument()
   }
+}
+
+export async function popUpFrom(session: DevtoolsSession, name: string, features: string) {
+  const expression = `Boolean(open('about:blank', '${name}', '${features}'))`
+  const { result } = await session.send('Runtime.evaluate', { expression, userGesture: true })
+  if (!result.value) throw new Error(`The browser refused to open "${name}"`)
 }

@@ -42,29 +42,23 @@ export function setPreferences(profileFolder: string) {
 }
 
 /**
- * To restore its windows, the browser saves the address, the form fields and the session storage of every frame, and so
- * the token at the end of a sign-in. No setting stops that, but something else in the place of its files does: it keeps
- * them in memory then. Of the session storage only the first file is blocked: the browser would try for a second each to
- * make its folder and its lock, and hold up the first page meanwhile.
+ * What a sign-in keeps in the session storage stays in memory. No setting does that, but something else in the place of
+ * the storage's first file does. With more in the way, the browser would try for a second each to make its folder and
+ * its lock, and hold up the first page meanwhile.
  */
-export function blockSavedSessions(profileFolder: string) {
+export function keepSessionsOffDisk(profileFolder: string) {
   const place = join(profileFolder, 'Default')
+  const storage = join(place, 'Session Storage')
   try {
-    replaceByFile(join(place, 'Sessions'))
+    // Earlier versions left what was typed into a sign-in there, and a file in a folder's place, at which each save fails.
+    for (const name of ['Sessions', 'Sessions_Encrypted']) rmSync(join(place, name), { recursive: true, force: true })
     // A folder with something in it can't be deleted as a file.
-    const storage = join(place, 'Session Storage')
     if (statSync(join(storage, 'CURRENT'), { throwIfNoEntry: false })?.isDirectory()) return
     rmSync(storage, { recursive: true, force: true })
     mkdirSync(join(storage, 'CURRENT', 'blocked'), { recursive: true })
   } catch (error) {
-    console.error("The browser's saved sessions can't be switched off:", error)
+    console.error("The browser's sessions can't be kept off the disk:", error)
   }
-}
-
-function replaceByFile(place: string) {
-  if (statSync(place, { throwIfNoEntry: false })?.isFile()) return
-  rmSync(place, { recursive: true, force: true })
-  writeFileSync(place, '')
 }
 
 function read(file: string): Preferences {

@@ -12,6 +12,7 @@ import type { DevtoolsSession } from './devtools-pipe'
 import { serveEmbeddedViews } from './embedded/service'
 import { firstTarget, type Target } from './first-target'
 import { askInNewBrowser, askInWindow, MESSAGE_SIZE } from './message-window'
+import { popUpFrom } from './page'
 import { SIGN_IN_SIZE, signIn } from './sign-in'
 import type { WindowReport } from './start-script'
 import { ChromiumWindow, type WindowContext } from './window'
@@ -51,6 +52,9 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   const bySession = new Map<string, ChromiumWindow>()
   let lastId = 0
   let isEnded = false
+  /** The program's first window takes it. */
+  let first: Target | undefined
+  let popUpOnItsWay: PopUp | undefined
 
   const end = (code: number | null) => {
     if (isEnded) return
@@ -84,10 +88,9 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   on('window/takeCloseButton', ({ id }) => windows.get(id)?.takeCloseButton())
   serveEmbeddedViews(browser.pipe, (id) => windows.get(id)!.targetId)
 
-  // The browser's first window waits for the program's first one.
-  let first: Target | undefined = await firstTarget(browser, (target) => void adopt(target))
-  // It stays empty meanwhile, and doesn't show the error page of the warm-up address.
-  first.session.send('Page.stopLoading').catch(() => {})
+  const starter = await firstTarget(browser, (target) => void adopt(target))
+  // It stays empty, and doesn't show the error page of the warm-up address.
+  starter.session.send('Page.stopLoading').catch(() => {})
   browser.child.on('exit', end)
   browser.pipe.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
     bySession.get(sessionId)?.end()
@@ -96,6 +99,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     // The user has closed the window while it was still white.
     if (sessionId === first?.session.sessionId) end(0)
   })
+  first = await replaceStarter(starter)
   first.session.on('Inspector.targetCrashed', () => {
     // With another page it gets a new process.
     first?.session.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
@@ -105,6 +109,21 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   if (options.lastDisplay) displays.report(options.lastDisplay)
   // Only at the very first start: wait for the first page to report the screen.
   else await Promise.race([screenKnown, wait(SCREEN_MS)])
+
+  /**
+   * The browser saves the window with which it starts to the disk, with the addresses and form fields of all frames in
+   * it, and so with the codes of a sign-in. A window that a page opens isn't saved.
+   */
+  async function replaceStarter(starter: Target): Promise<Target> {
+    const name = `${POP_UP_NAME}0`
+    const open = () => popUpFrom(starter.session, name, 'popup,width=1,height=1')
+    // The page may be in the middle of navigating, and its process may die.
+    const opened = awaitPopUp(name, starter.info.targetId, () => open().catch(open).catch(open))
+    const window = await opened.catch(() => undefined)
+    popUpOnItsWay = undefined
+    if (window) starter.close()
+    return window ?? starter
+  }
 
   async function openTarget(window: ChromiumWindow) {
     const target = first
@@ -125,7 +144,6 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   // One after the other: the browser refuses a page's second window while the first is on its way.
   let lastPopUp: Promise<unknown> = Promise.resolve()
   let popUps = 0
-  let popUpOnItsWay: PopUp | undefined
 
   function popUp(size: Size): Promise<Target> {
     const target = lastPopUp.then(() => openFromPage(`${POP_UP_NAME}${++popUps}`, size))
@@ -139,10 +157,15 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   async function openFromPage(name: string, { width, height }: Size): Promise<Target> {
     const opener = findOpener()
     if (!opener) throw new Error('No window is left to open another one from')
+    const features = `popup,width=${width},height=${height}`
+    return awaitPopUp(name, opener.targetId, () => opener.page.popUp(name, features))
+  }
+
+  function awaitPopUp(name: string, openerId: string, open: () => Promise<void>): Promise<Target> {
     const { promise, resolve: take, reject: fail } = Promise.withResolvers<Target>()
-    popUpOnItsWay = { name, openerId: opener.targetId, take, fail }
+    popUpOnItsWay = { name, openerId, take, fail }
     const limit = setTimeout(() => fail(new Error(`The page has not opened "${name}"`)), POP_UP_MS)
-    opener.page.popUp(name, `popup,width=${width},height=${height}`).catch(fail)
+    open().catch(fail)
     return promise.finally(() => clearTimeout(limit))
   }
 
@@ -170,7 +193,7 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
     if (name?.startsWith(POP_UP_NAME)) {
       // Nobody waits for it any more.
       release(session)
-      session.send('Page.close').catch(() => {})
+      target.close()
       return
     }
     const window = create({ width: 800, height: 600 })
@@ -184,12 +207,9 @@ export async function openShell(browser: Browser, options: ShellOptions): Promis
   setMessageWindow(async (message) => {
     const canOpen = await findOpener()?.page.answersWithin(OPENER_MS)
     const opened = canOpen ? await popUp(MESSAGE_SIZE).catch(() => undefined) : undefined
-    return opened ? askInWindow(opened.session, message) : askInNewBrowser(message)
+    return opened ? askInWindow(opened, message) : askInNewBrowser(message)
   })
-  setSignInWindow(async (url, redirect) => {
-    const { session } = await popUp(SIGN_IN_SIZE)
-    return signIn(browser.pipe, session, url, redirect)
-  })
+  setSignInWindow(async (url, redirect) => signIn(browser.pipe, await popUp(SIGN_IN_SIZE), url, redirect))
   setWindowMaker({ open: create, all: () => [...windows.values()] })
   return {
     engine: async () => (await browser.pipe.browser.send('Browser.getVersion')).product,

@@ -1,11 +1,12 @@
 /** Leads a bare window through a sign-in, and catches its last address before the code in it leaves the computer. */
 import { reachableAddress } from '../cloud-address'
 import { showCentred } from './bare-window'
-import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe'
+import type { DevtoolsPipe } from './devtools-pipe'
+import type { Target } from './first-target'
 
 export const SIGN_IN_SIZE = { width: 520, height: 680 }
 
-export async function signIn({ browser }: DevtoolsPipe, session: DevtoolsSession, url: string, redirect: string) {
+export async function signIn({ browser }: DevtoolsPipe, { session, close }: Target, url: string, redirect: string) {
   const { promise: ended, resolve, reject } = Promise.withResolvers<string | undefined>()
   browser.on('Target.detachedFromTarget', ({ sessionId }) => sessionId === session.sessionId && resolve(undefined))
   // The request is never continued: it ends with the window.
@@ -24,7 +25,6 @@ export async function signIn({ browser }: DevtoolsPipe, session: DevtoolsSession
   try {
     return await ended
   } finally {
-    // This fails when the user has closed it.
-    session.send('Page.close').catch(() => {})
+    close()
   }
 }
