@@ -23,3 +23,16 @@ test.each([
   onTestFinished(answerCommand('defaults', settings(set, locale)))
   expect([systemLanguage(), systemCountry()]).toEqual([language, country])
 })
+
+test.each([
+  ['zh_CN.UTF-8', 'zh-CN', 'CN'],
+  ['C.UTF-8', 'en-US', 'US'],
+])('with an empty LC_ALL the language is that of LANG, %s', async (LANG, language, country) => {
+  vi.resetModules()
+  vi.stubGlobal('navigator', { language: 'und' })
+  vi.stubEnv('LC_ALL', '')
+  vi.stubEnv('LC_MESSAGES', '')
+  vi.stubEnv('LANG', LANG)
+  const { systemCountry, systemLanguage } = await import('./system-locale')
+  expect([systemLanguage(), systemCountry()]).toEqual([language, country])
+})

@@ -14,12 +14,20 @@ let read: SystemLocale | undefined
 export const systemLanguage = () => (read ??= readLocale()).language
 export const systemCountry = () => (read ??= readLocale()).country
 
+/** Node's own answer, but "und" when a variable such as LC_ALL is set and empty. That counts as not set elsewhere. */
+function environmentLanguage(): string {
+  if (navigator.language !== 'und') return navigator.language
+  const { LC_ALL, LC_MESSAGES, LANG } = process.env
+  const [name = 'en_US'] = /^[a-z]{2,3}(_[A-Z]\w+)*/.exec(LC_ALL || LC_MESSAGES || LANG || '') ?? []
+  return name.replaceAll('_', '-')
+}
+
 /** Node takes its locale from the environment, where a Mac's terminal puts it, but not what starts the applications. */
 function readLocale(): SystemLocale {
   const settings = isMac() ? macSettings() : ''
-  const [, language = navigator.language] = /AppleLanguages =\s*\(\s*"?([\w-]+)/.exec(settings) ?? []
+  const [, language = environmentLanguage()] = /AppleLanguages =\s*\(\s*"?([\w-]+)/.exec(settings) ?? []
   // A region that doesn't go with the language may stand behind it: "en_US@rg=dezzzz" is used in Germany.
-  const [, locale = navigator.language, region] =
+  const [, locale = environmentLanguage(), region] =
     /AppleLocale = "?([\w-]+)(?:@[^"\n]*\brg=([a-z]{2})zzzz)?/.exec(settings) ?? []
   const country = region?.toUpperCase() ?? new Intl.Locale(locale.replaceAll('_', '-')).region
   return { language: isMac() ? withUsualCountry(language) : language, country }
