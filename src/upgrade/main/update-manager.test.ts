@@ -69,7 +69,8 @@ afterEach(async () => {
   rmSync(data, { recursive: true, force: true, maxRetries: 5 })
 })
 
-test('a release is found, downloaded and installed', async () => {
+test('a release is found, downloaded and installed, and the terminal is told why the program ends', async () => {
+  const print = vi.spyOn(console, 'log').mockReturnValue()
   cloud.updates.offer = 'none'
   expect(await ask(CHECK_FOR_UPDATE)).toMatchObject(['APP_UPDATE_MESSAGE', { test: false }])
   cloud.updates.offer = 'optional'
@@ -88,7 +89,8 @@ test('a release is found, downloaded and installed', async () => {
 
   deliver(page, CONFIRM_UPDATE, [])
   await expect.poll(started).toEqual(['elevate.exe', pending(INSTALLER), '--updated'])
-  await vi.waitFor(() => expect(quit).toHaveBeenCalled())
+  await vi.waitFor(() => expect(print).toHaveBeenCalledWith(expect.stringContaining('installer')))
+  expect(quit).toHaveBeenCalled()
 })
 
 test.each([
@@ -217,4 +219,11 @@ test.each([
   ['its note is damaged', () => writeFileSync(pending('update-info.json'), '{')],
 ])('a postponed installation is dropped when %s', async (_when, meanwhile) => {
   expect(await startAfterPostponing(meanwhile)).toEqual({ hasQuit: false, hasWindows: true })
+})
+
+test('what the check for a postponed installation finds is announced once there is a window', async () => {
+  vi.stubGlobal('__mainWindow', undefined)
+  await manager.downloadNotInstalled()
+  vi.stubGlobal('__mainWindow', { page, isDestroyed: () => false })
+  expect(await ask(CHECK_FOR_UPDATE)).toMatchObject(['APP_UPDATE_MESSAGE', { test: true }])
 })

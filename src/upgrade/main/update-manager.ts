@@ -109,8 +109,8 @@ export class UpdateManager {
     await startInstaller(installer, { startsAgain: true })
     forgetPendingInstallation()
     Storage.setItem('openTime', { openTime: '' })
-    console.log('Tolvane ends here: the installer of its update has been started.')
     app.quit()
+    tellEnd()
   }
 
   clearUpdateData() {
@@ -135,9 +135,11 @@ export class UpdateManager {
 
   private async check() {
     const result = await (await this.updater()).check({ url: this.feedUrl, headers: this.headers })
+    // The check for a postponed installation runs before there is a page that could announce what it has found.
+    if (!this.page) return result
     const channel = this.hasFirstResult ? UPDATE.UPDATE_MESSAGE : UPDATE.APP_UPDATE_MESSAGE
     this.hasFirstResult = true
-    this.page?.send(channel, { info: result.release, test: result.isAvailable })
+    this.page.send(channel, { info: result.release, test: result.isAvailable })
     return result
   }
 
@@ -174,6 +176,7 @@ export class UpdateManager {
     forgetPendingInstallation()
     if (isMac()) this.quitMeansUpdate()
     await (await this.updater()).quitAndInstall()
+    tellEnd()
   }
 
   /** macOS: closing the window now stops the local services and ends the program, where it would only hide it. */
@@ -198,6 +201,9 @@ export class UpdateManager {
     }
   }
 }
+
+/** For a start from the sources, where nothing opens the program again. */
+const tellEnd = () => console.log('Tolvane ends here: the installer of its update has been started.')
 
 /** Whether the user has put a downloaded update off until this start. macOS installs at the quit instead. */
 export function hasPostponedInstallation(): boolean {
