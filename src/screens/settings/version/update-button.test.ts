@@ -8,7 +8,7 @@ import { openPage, pass } from '../testing/devices'
 import { onQuickClicks } from './click-series'
 import { useUpdateButton } from './update-button'
 
-test('each click looks anew, until there is an update, and a feed out of reach is not "the latest version"', () => {
+test('each click looks anew, and a feed out of reach is not "the latest version"', () => {
   const sent: unknown[] = []
   let receive!: (text: string) => void
   connectShell({
@@ -41,11 +41,16 @@ test('each click looks anew, until there is an update, and a feed out of reach i
   tell(UPDATE_MESSAGE_ENUM.APP_UPDATE_MESSAGE, update)
   tell(UPDATE_MESSAGE_ENUM.LATEST_YML_ERR)
   click()
+  tell(UPDATE_MESSAGE_ENUM.UPDATE_NETWORK_ERR)
   expect(offered.mock.calls).toEqual([
     [true, update],
     [true, update],
   ])
   expect(said).toHaveLength(2)
+
+  click()
+  tell(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, { test: false })
+  expect([offered.mock.calls.length, said.at(-1)]).toEqual([2, 'latest'])
 })
 
 test.each([

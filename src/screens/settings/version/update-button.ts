@@ -33,7 +33,8 @@ export function useUpdateButton() {
   }
 
   function hearFailure(reason: TextKey) {
-    if (isAsked) $message.error(t(reason))
+    if (isAsked && updateInfo) showUpdate(updateInfo)
+    else if (isAsked) $message.error(t(reason))
     isAsked = false
   }
 
@@ -56,9 +57,8 @@ export function useUpdateButton() {
     if (!store.netStatus) {
       setEnableGloblaTips('netWork', true)
       CommonMsgTips.showFailNetWorkTips()
-    } else if (updateInfo) showUpdate(updateInfo)
-    else {
-      // An earlier "no" may be out of date.
+    } else {
+      // The last answer may be out of date: a release can come, and be withdrawn.
       isAsked = true
       checkUpdate()
     }
