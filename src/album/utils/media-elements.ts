@@ -1,5 +1,5 @@
 /** Has the browser decode a picture or a video, and releases it afterwards. */
-import { promiseTimeout } from '@vueuse/core'
+import { expectFirstFrame } from '@/data/files/first-frame'
 import * as files from '@/platform/files'
 
 /** A file that the page knows by its path only. */
@@ -17,9 +17,6 @@ export type MediaSource = Blob | LocalFile
 /** A picture shown through `localapp://` could neither be read nor drawn into a canvas, so the file is opened. */
 export const bytesOf = async (source: MediaSource): Promise<Blob> =>
   source instanceof Blob ? source : files.open(source.path)
-
-/** A hidden window presents no frames, so it isn't waited for any longer than this. */
-const FIRST_FRAME_MS = 500
 
 /** The browser can't decode the source. */
 export class LoadError extends Error {}
@@ -65,10 +62,9 @@ export function withVideo<T>(
   return withAddress(source, async (address) => {
     const video = Object.assign(document.createElement('video'), { muted: true, autoplay: true })
     try {
-      const presented = new Promise((resolve) => video.requestVideoFrameCallback(resolve))
+      const firstFrame = expectFirstFrame(video)
       const loaded = await load(video, address, [event, 'canplaythrough'])
-      // The data can be there a moment before the first frame is; until then the video is drawn black.
-      if (event === 'loadeddata') await Promise.race([presented, promiseTimeout(FIRST_FRAME_MS)])
+      if (event === 'loadeddata') await firstFrame()
       return use(video, loaded)
     } finally {
       // Only loading anew makes the element give its decoder back.

@@ -1,10 +1,8 @@
 /** Conversions between data URLs, files, bytes, pictures and videos. */
-import { sleep } from '@/base/common/sleep'
+import { expectFirstFrame } from './first-frame'
 
 /** A browser may put off loading a video for good, as in a tab that is not shown. */
 const VIDEO_LOAD_MS = 30_000
-/** A hidden window presents no frames, and a file with only sound has none. */
-const FIRST_FRAME_MS = 500
 
 const ROTATION_BY_ORIENTATION: Partial<Record<number, number>> = { 3: 180, 6: 90, 8: 270 }
 
@@ -56,7 +54,7 @@ export async function getImageFromFile(file: Blob): Promise<HTMLImageElement> {
 export async function getVideoFromFile(file: Blob): Promise<HTMLVideoElement> {
   const src = URL.createObjectURL(file)
   const video = Object.assign(document.createElement('video'), { hidden: true, preload: 'auto', controls: true, src })
-  const presented = new Promise((resolve) => video.requestVideoFrameCallback(resolve))
+  const firstFrame = expectFirstFrame(video)
   let limit: ReturnType<typeof setTimeout> | undefined
   const isLoaded = await new Promise<boolean>((resolve) => {
     video.addEventListener('canplaythrough', () => resolve(true))
@@ -64,8 +62,7 @@ export async function getVideoFromFile(file: Blob): Promise<HTMLVideoElement> {
     limit = setTimeout(() => resolve(false), VIDEO_LOAD_MS)
   })
   clearTimeout(limit)
-  // The data can be there a moment before the first frame is; until then the video is drawn black.
-  if (isLoaded) await Promise.race([presented, sleep(FIRST_FRAME_MS)])
+  if (isLoaded) await firstFrame()
   URL.revokeObjectURL(src)
   return isLoaded ? video : document.createElement('video')
 }
