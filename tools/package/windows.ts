@@ -21,8 +21,11 @@ export async function packWindows({ work, output, isQuick }: PackJob): Promise<s
 
   await addElevationScript(files)
 
+  const names = [...readdirSync(files), UNINSTALLER]
+  // The next release's installer reads there what it has to remove.
+  await writeFile(join(files, 'resources', 'entries.txt'), `\ufeff${names.join('\r\n')}`, 'utf16le')
   const entries = join(work, 'entries.nsh')
-  await writeFile(entries, entriesOf(files))
+  await writeFile(entries, entriesOf(names))
   const installer = join(output, 'windows', `${PRODUCT.name}-Setup-${PRODUCT.version}.exe`)
   await mkdir(join(output, 'windows'), { recursive: true })
 
@@ -39,8 +42,8 @@ async function addElevationScript(files: string) {
 }
 
 /** What the installer replaces and the uninstaller removes: each by name, since the folder may hold other files too. */
-function entriesOf(files: string): string {
-  return [...readdirSync(files), UNINSTALLER].map((name) => `!insertmacro \${EACH} "${name}"\n`).join('')
+function entriesOf(names: string[]): string {
+  return names.map((name) => `!insertmacro \${EACH} "${name}"\n`).join('')
 }
 
 async function compile(script: string, output: string, more: Record<string, string> = {}) {

@@ -9,6 +9,7 @@
 !endif
 !include common.nsh
 !include MUI2.nsh
+!include TextFunc.nsh
 !include Win\COM.nsh
 !include Win\Propkey.nsh
 
@@ -141,6 +142,10 @@ FunctionEnd
   ${IfNotThen} ${FileExists} "${NEW}\${name}" ${|} Rename "$INSTDIR\${name}" "${NEW}\${name}" ${|}
   ${IfThen} ${FileExists} "$old\${name}" ${|} Rename "$old\${name}" "$INSTDIR\${name}" ${|}
 !macroend
+; $1 is a name of the old release; $2 is left empty when this release has it too.
+!macro Keep name
+  ${IfThen} $1 == "${name}" ${|} StrCpy $2 "" ${|}
+!macroend
 !macro Remove name
   RMDir /r /REBOOTOK "$INSTDIR\${name}"
   Delete /REBOOTOK "$INSTDIR\${name}"
@@ -156,6 +161,26 @@ FunctionEnd
     Abort
   ${EndIf}
 !macroend
+
+; What the old release has brought and this one doesn't.
+Function RemoveFormerFiles
+  FileOpen $0 "$old\resources\entries.txt" r
+  ${IfThen} $0 == "" ${|} Return ${|}
+  ${Do}
+    ClearErrors
+    FileReadUTF16LE $0 $1
+    ${IfThen} ${Errors} ${|} ${ExitDo} ${|}
+    ${TrimNewLines} $1 $1
+    StrCpy $2 $1
+    !define EACH Keep
+    !include "${ENTRIES}"
+    !undef EACH
+    ${If} $2 != ""
+      !insertmacro Remove $2
+    ${EndIf}
+  ${Loop}
+  FileClose $0
+FunctionEnd
 
 Section "" PROGRAM_FILES
   SetShellVarContext all
@@ -193,6 +218,7 @@ inUse:
   !insertmacro Services Start
   Abort
 replaced:
+  Call RemoveFormerFiles
   !insertmacro Services Start
   RMDir /r /REBOOTOK $old
   ; Nobody needs to restart the computer for that.
