@@ -46,7 +46,8 @@ test('a prompt that closes as it appears leaves the main page working', async ()
   program = await Program.start()
   const { host } = new URL(program.browser.wsEndpoint())
   const devtools = async (path: string) => (await fetch(`http://${host}/json/${path}`)).text()
-  const list = async () => JSON.parse(await devtools('list')) as { id: string; webSocketDebuggerUrl: string }[]
+  type Listed = { id: string; url: string; webSocketDebuggerUrl: string }
+  const list = async () => JSON.parse(await devtools('list')) as Listed[]
   // Puppeteer would let new windows run by itself.
   await program.browser.disconnect()
   const [main] = await list()
@@ -61,8 +62,10 @@ test('a prompt that closes as it appears leaves the main page working', async ()
   const ask = () => evaluate(`__shellPost(${JSON.stringify(prompt)})`)
   for (let times = 0; times < 5; times++) {
     let opened: { id: string } | undefined
-    // Asked again, since the window before may still be closing.
-    await until(async () => (await ask(), (opened = (await list()).find(({ id }) => id !== main!.id))), 'the prompt')
+    // Asked again, since the window before may still be closing. Without an address it still waits for the program, and only
+    // a debugger could close it so early: the main page would then stand still for good.
+    const isPrompt = ({ id, url }: Listed) => id !== main!.id && url !== ''
+    await until(async () => (await ask(), (opened = (await list()).find(isPrompt))), 'the prompt')
     await devtools(`close/${opened!.id}`)
     await evaluate('new Promise((resolve) => setTimeout(resolve))')
   }
