@@ -105,20 +105,9 @@ export class UsbMode {
       return ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: typeOf(entry) }, entry)
     }
     if (isWeb || isBusy('usb_connect_device')) return
-    const isSilent = Boolean(options.moved)
-    const record = readyRecord(entry, THIS_COMPUTER, options)
-    const signal = beginAttempt({ record, isSilenceConnect: isSilent })
-    const token = generatorToken()
-    const { connectionId } = record
-    await makeWay(options)
-    if (signal.aborted) return log('usb_connect_device', 'connect nothingness')
-    try {
-      await invoke('deviceManager/startConnect', { device: entry, token, account: getLoginAccount(), connectionId })
-    } catch (failure) {
-      if (!signal.aborted) return showBringUpFailure(failure, record, isSilent)
-    }
-    if (signal.aborted) return log('usb_connect_device', 'connect nothingness')
-    await connectOverUsb(entry, { record, token, signal, isSilent })
+    await bringUp(entry, options)
+    // Its user may have locked it again meanwhile.
+    if (!isConnected(entry) && (await hasScreenLocked(entry.id))) eventBus.emit('attached-device-locked', entry)
   }
 
   /** Connects a phone that the connect service has brought up. */
@@ -291,6 +280,23 @@ const readyRecord = (entry: AdbDeviceEntry, ip: string, { moved }: UsbOptions) =
   }) satisfies DeviceRecord
 
 type ReadyRecord = ReturnType<typeof readyRecord>
+
+async function bringUp(entry: AdbDeviceEntry, options: UsbOptions) {
+  const isSilent = Boolean(options.moved)
+  const record = readyRecord(entry, THIS_COMPUTER, options)
+  const signal = beginAttempt({ record, isSilenceConnect: isSilent })
+  const token = generatorToken()
+  const { connectionId } = record
+  await makeWay(options)
+  if (signal.aborted) return log('usb_connect_device', 'connect nothingness')
+  try {
+    await invoke('deviceManager/startConnect', { device: entry, token, account: getLoginAccount(), connectionId })
+  } catch (failure) {
+    if (!signal.aborted) return showBringUpFailure(failure, record, isSilent)
+  }
+  if (signal.aborted) return log('usb_connect_device', 'connect nothingness')
+  await connectOverUsb(entry, { record, token, signal, isSilent })
+}
 
 interface UsbAttempt {
   record: ReadyRecord

@@ -205,6 +205,43 @@ test('a locked phone that has lost the network is connected by its cable once it
   await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
 })
 
+test.each([false, true])(
+  'a phone that is locked on its way to the cable comes later, from the network: %s',
+  async (moves) => {
+    if (moves) await connectOverNetwork(phone)
+    phone.behaviour.versionAnswer = '0007'
+    Object.defineProperty(phone.behaviour, 'activityError', {
+      configurable: true,
+      get() {
+        phone.behaviour.screenLocked = true
+        return 'NEED_UNLOCK'
+      },
+    })
+    plugIn(phone)
+    await vi.waitFor(() => expect(phone.behaviour.screenLocked).toBe(true))
+    await settle()
+    expect([connected(), bringUps()]).toEqual([[], 1])
+    Object.defineProperty(phone.behaviour, 'activityError', { value: '' })
+    Object.assign(phone.behaviour, { screenLocked: false, versionAnswer: '0000' })
+    await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+  },
+)
+
+test('a locked phone at its cable keeps no other one from connecting', async () => {
+  const properties = { ...phone.facts.properties, 'ro.serialno': 'OTHER' }
+  const facts = { mobileDeviceId: 'other', properties }
+  const other = await startPhone({ host: '127.0.0.22', port: phone.port, facts, behaviour: { screenLocked: true } })
+  phone.behaviour.screenLocked = true
+  plugIn(phone)
+  plugIn(other)
+  await settle()
+  other.behaviour.screenLocked = false
+  ConnectionModal.close()
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+  pullOut(other)
+  await other.close()
+})
+
 test('a tablet that connects while the phone moves to its cable is mirrored at another port', async () => {
   const before = await connectOverNetwork(phone)
   before.device.mirrorScreenPort = '19198'

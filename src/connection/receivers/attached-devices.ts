@@ -60,9 +60,18 @@ async function takeAttachedDevices(attached: AdbDeviceEntry[]) {
   const isOverNetwork = await Promise.all(waiting.map(findOverNetwork))
   const newcomers = waiting.filter((_, at) => !isOverNetwork[at])
   // Of several newcomers one phone and one tablet are connected. Those that are connected already all move to their cable.
-  await attach(newcomers.find(isPhone))
-  await attach(newcomers.find((device) => !isPhone(device)))
+  await attachOne(newcomers.filter(isPhone))
+  await attachOne(newcomers.filter((device) => !isPhone(device)))
   for (const device of waiting) if (!newcomers.includes(device)) await attach(device)
+}
+
+/** Connects the first that isn't locked. The others are connected once they are unlocked, if there is room by then. */
+async function attachOne(devices: AdbDeviceEntry[]) {
+  if (!devices.length) log('No new device')
+  for (const device of devices) {
+    await attach(device)
+    if (!locked.has(device.id)) return
+  }
 }
 
 /** An attempt no longer counts if the cable was out since it began, even briefly. */
@@ -71,8 +80,7 @@ function isOnItsWay({ id }: AdbDeviceEntry): boolean {
   return isBeingConnected && (lookUp('deviceManager/attachedSince', id) ?? 0) <= attempts.getStartTime()
 }
 
-async function attach(entry: AdbDeviceEntry | undefined) {
-  if (!entry) return log('No new device')
+async function attach(entry: AdbDeviceEntry) {
   const usb = UsbMode.getInstance()
   await untilFree()
   if (!usb.isDeivceInAdbDeviceList(entry.id) || connectedByCable(entry))

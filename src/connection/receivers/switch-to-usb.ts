@@ -76,8 +76,9 @@ async function switchOver(
   const moved = connectedByCable(entry)?.device
   if (!moved) {
     log('USB reconnect failed')
-    // Otherwise adb's next report would interrupt the connection again.
-    UsbMode.getInstance().leaveAlone(entry.id)
+    const usb = UsbMode.getInstance()
+    // Otherwise adb's next report would interrupt the connection again. One that was locked on its way is waited for.
+    if (!(await usb.hasScreenLocked(entry.id))) usb.leaveAlone(entry.id)
     if (mayReturn() && !(await returnToNetwork(device, entry.id))) eventBus.emit('device-missing', device)
     return true
   }

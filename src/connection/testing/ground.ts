@@ -87,6 +87,11 @@ const usualAnswers: Partial<Lookups> = {
   },
 }
 
+const usualHandlers: Partial<ToMain> = {
+  // Also true of devices that can't say, such as those that have no cable.
+  CONNECT_USB_CALLBACK: ({ params }) => tellPage(`HAS_SCREEN_LOCKED-REPLY--${params}`, true),
+}
+
 export interface Ground {
   service: StandInConnectService
   phones: StandInPhone[]
@@ -98,7 +103,7 @@ export interface Ground {
 /** One phone, and whatever the test adds. Waits are short. */
 export async function startGround(facts?: PhoneOptions['facts']): Promise<Ground> {
   vi.stubGlobal('sessionStorage', { getItem: () => null })
-  Object.assign(mainProcess, { answers: { ...usualAnswers }, handlers: {} })
+  Object.assign(mainProcess, { answers: { ...usualAnswers }, handlers: { ...usualHandlers } })
   joinMainProcess()
   history.clear()
   Object.assign(CONNECT_TIMES, { versionPause: 10 })
