@@ -146,7 +146,6 @@ export function findHindrance(): string | undefined {
 const absentRecord = ({ id, deviceType }: PreConnectEntry): DeviceRecord => ({
   bleId: id,
   deviceType: deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE,
-  isPreConnect: true,
 })
 
 function declined(reason: string): undefined {

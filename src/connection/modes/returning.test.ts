@@ -197,6 +197,16 @@ test('a connection that keeps breaking at once is taken up after longer and long
   expect(addresses()).toEqual([])
 })
 
+test('is asked less often when it stays locked', async () => {
+  RETURNING_TIMES.next = [1]
+  phone.behaviour.versionAnswer = '0007'
+  await signIn()
+  const tries = () => phone.requests.filter(({ path }) => path === '/version').length
+  await vi.waitFor(() => expect(tries()).toBeGreaterThan(40))
+  await settle()
+  expect(tries()).toBe(41)
+})
+
 test('is not asked again when its user has declined', async () => {
   await signIn()
   await untilConnected('127.0.0.1')

@@ -25,11 +25,15 @@ export const RETURNING_TIMES = {
   first: 2000,
   /** The pause before the next try, by the number of failed tries so far. */
   next: [15_000, 15_000, 60_000, 240_000],
+  /** The pause for a phone that has been locked for long. */
+  locked: 60_000,
   /** A connection that breaks sooner counts as a failed attempt. */
   lasting: 10_000,
 }
-/** How often the account's list is checked for a device that isn't in it, before that device is given up. */
-const LOOKS_FOR_GUESTS = 40
+/** A device is given up when the account's list has lacked it at this many looks in a row. */
+const LOOKS_IN_VAIN = 40
+/** A locked phone is asked this many times before the pauses get longer. Each attempt keeps other devices waiting. */
+const TRIES_WHILE_LOCKED = 40
 
 /** The phone's codes for a computer that is not authorised, and for one that its user has turned down. */
 const PHONE_DECLINES = new Set<string | undefined>(['0009', '0010'])
@@ -90,6 +94,7 @@ export function bringDevicesBack(): () => void {
       if (left.lastSuccessTime && !left.haveSendCloseFalg) startSearch(left)
     }),
     eventBus.on('device-missing', startSearch),
+    eventBus.on('device-given-up', endSearch),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -111,18 +116,19 @@ async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) 
 }
 
 async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSignal) {
-  const { bleId, isPreConnect } = device
   const isOver = () =>
-    MobileDeviceManager.getAllDevices().some((each) => each.device.bleId === bleId) || !MobileDeviceManager.hasRoom()
-  const isGuest = () => !isPreConnect && !accountEntry(device)
-  for (let looks = 0; looks < LOOKS_FOR_GUESTS || !isGuest(); looks++) {
+    MobileDeviceManager.getAllDevices().some((each) => each.device.bleId === device.bleId) ||
+    !MobileDeviceManager.hasRoom()
+  let triesWhileLocked = 0
+  for (let inVain = 0; inVain < LOOKS_IN_VAIN; inVain = accountEntry(device) ? 0 : inVain + 1) {
     await untilFree()
     if (signal.aborted || isOver()) return
     const result = findHindrance() ? undefined : await connectAgain(device)
     if (result && isFinal(result)) return
     // A locked phone is no failure: its user will be back.
-    if (result && !isScreenLocked(result.origin)) tally.failures++
-    await pause(pauseAfter(tally), signal)
+    if (isScreenLocked(result?.origin)) triesWhileLocked++
+    else if (result) tally.failures++
+    await pause(triesWhileLocked < TRIES_WHILE_LOCKED ? pauseAfter(tally) : RETURNING_TIMES.locked, signal)
   }
 }
 
@@ -161,5 +167,7 @@ declare module '@/base/event-bus' {
   interface BusEvents {
     /** A device has gone while its connection was moving to the cable, or was locked when it was to be connected. */
     'device-missing': (device: DeviceRecord) => void
+    /** An attempt to connect the device was cancelled. Gets its `bleId`. */
+    'device-given-up': (bleId: string) => void
   }
 }

@@ -1,13 +1,16 @@
 // @vitest-environment node
 /** What the dialog's host does for the devices of the account, with stand-ins for the phone and the connect service. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick, type EffectScope } from 'vue'
+import { effectScope, nextTick, onScopeDispose, type EffectScope } from 'vue'
 import { Storage } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionStore } from '@/connection/connection-store'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
+import { ConnectionModal } from '@/connection/dialog/connection-modal'
+import { untilFree } from '@/connection/modes/attempt'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { bringDevicesBack } from '@/connection/modes/returning'
 import { returnToNetwork } from '@/connection/modes/scan-to-usb'
 import { reconnectedPhoneToUsb } from '@/connection/receivers/switch-to-usb'
 import { startGround, type Ground } from '@/connection/testing/ground'
@@ -16,6 +19,7 @@ import { CONNECT_MODE, DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { ACCOUNT_TIMES, useAccountChanges } from './account-changes'
 import { useAccountDevices } from './account-devices'
+import { cancelAttempt } from './attempt/cancel-attempt'
 
 Object.assign(ACCOUNT_TIMES, { firstNotice: 10, logoutNotice: 10, forgetting: 50 })
 
@@ -103,6 +107,22 @@ test('a logout takes two phones of the account away, and stops one that is on it
   signIn()
   await vi.waitFor(() => expect(phone!.requests).not.toEqual([]))
   signOut()
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(MobileDeviceManager.getAllDevices()).toEqual([])
+})
+
+test('a locked phone of the account stays away once the user has given up connecting it', async () => {
+  host.run(() => onScopeDispose(bringDevicesBack()))
+  const [phone] = ground.phones
+  phone!.behaviour.versionAnswer = '0007'
+  signIn()
+  await vi.waitFor(() => expect(phone!.requests).not.toEqual([]))
+  await untilFree()
+  Object.assign(phone!.behaviour, { versionAnswer: '0000', delay: 100 })
+  const [device] = useCommonStore().preConnectDevices
+  const attempt = PreConnectMode.getInstance().connectDevice({ device: device! })
+  cancelAttempt(ConnectionStore.get_phoneReadytoConnect()!, ConnectionModal.close)
+  await attempt
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(MobileDeviceManager.getAllDevices()).toEqual([])
 })

@@ -13,7 +13,7 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { ConnectConfirm } from '../parts/connect-confirm'
-import { idOf } from '../reconnect/last-way'
+import { bleIdOf } from '../reconnect/last-way'
 
 export function useConnectionChanges() {
   const store = useCommonStore()
@@ -48,9 +48,9 @@ function closeFailure(connected: DeviceRecord) {
 }
 
 /** A device that was only seen at the cable, or has scanned the code, is known by nothing but its name. */
-function isSame({ bleId, pre, ble, wlan, mobileDeviceName }: DeviceRecord, connected: DeviceRecord): boolean {
-  const id = bleId || idOf(pre ?? ble ?? wlan)
-  return id ? id === connected.bleId : mobileDeviceName === connected.mobileDeviceName
+function isSame(failed: DeviceRecord, connected: DeviceRecord): boolean {
+  const id = bleIdOf(failed)
+  return id ? id === connected.bleId : failed.mobileDeviceName === connected.mobileDeviceName
 }
 
 /** Resumes the network connection of a phone whose cable was pulled. */

@@ -18,6 +18,9 @@ export interface LastWay {
 /** Both fields hold the device's Bluetooth identity. */
 export const idOf = (device: FoundDevice | undefined) => device?.id ?? device?.deviceId ?? ''
 
+/** Also of a device that hasn't told its identity itself yet. */
+export const bleIdOf = ({ bleId, pre, ble, wlan }: DeviceRecord) => bleId || idOf(pre ?? ble ?? wlan)
+
 /** Undefined when the device isn't there any more, and for one that has scanned the QR code: it has to scan again. */
 export function findLastWay(record: DeviceRecord): LastWay | undefined {
   const { connectFlag, isPreConnect, adb_serial_id = '', pre, ble, wlan } = record
