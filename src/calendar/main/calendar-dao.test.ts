@@ -27,10 +27,13 @@ const lunch = { calendarId: 1, title: 'Lunch', dtStart: START, dtEnd: START + HO
 const call = <N extends OperationName>(name: N, ...[argument]: Parameters<CalendarOperations[N]>) =>
   callByName(name, argument) as Promise<ReturnType<CalendarOperations[N]>>
 
-test('a call fails while there is no database, and works once the sync service has made it', async () => {
+test('a call fails while there is no database, and works once the sync service has made it and still holds its lock', async () => {
   expect(await call('queryCalendars')).toBeUndefined()
   makeDatabases()
-  expect(await call('queryVisibleCalendars')).toHaveLength(5)
+  const other = openCalendarDatabase(databaseFolder())
+  other.exec('BEGIN IMMEDIATE')
+  expect([await call('queryVisibleCalendars'), await call('queryEvents')]).toMatchObject([{ length: 5 }, []])
+  other.close()
 })
 
 describe('with the database', () => {

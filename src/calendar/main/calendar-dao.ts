@@ -7,6 +7,7 @@ import { noteEvents } from './note-events'
 import { queries } from './queries'
 import { handleEventSyncedItems } from './reconciliation'
 import { reportingTime } from './reporting-time'
+import { holdBackWaiting } from './series-links'
 import { linkToUploadedSeries } from './uploaded-series'
 
 /**
@@ -16,11 +17,15 @@ import { linkToUploadedSeries } from './uploaded-series'
 function withRowIds<Writes extends object>(db: CalendarDatabase, writes: Writes): Writes {
   const inRows = (argument: unknown) =>
     JSON.parse(JSON.stringify(argument), (_name, value) => db.rowIds.get(value) ?? value)
-  const settled = Object.entries(writes).map(([name, write]) => [
-    name,
-    (argument: unknown) => db.transaction(() => write(inRows(argument))),
-  ])
-  return Object.fromEntries(settled)
+  const run = (write: (argument: unknown) => unknown, argument: unknown) =>
+    db.transaction(async () => {
+      const reply = await write(inRows(argument))
+      await holdBackWaiting(db)
+      return reply
+    })
+  return Object.fromEntries(
+    Object.entries(writes).map(([name, write]) => [name, (argument: unknown) => run(write, argument)]),
+  ) as Writes
 }
 
 export const calendarDao = (db: CalendarDatabase): Implemented => ({

@@ -9,6 +9,7 @@ import { databaseFolder, SqliteDatabase } from '@/data/main/sqlite-database'
 import type { EventRow, WriteReply } from '../common/database-operations'
 import { isLocalId, tableIdTransfer } from '../common/ids'
 import type { CalendarRecord, RecordId } from '../common/records'
+import { prepareSeriesLinks } from './series-links'
 
 export const CALENDARDBNAME = 'Calendar'
 export const EVENTSDBNAME = 'Events'
@@ -34,8 +35,7 @@ async function open(): Promise<CalendarDatabase> {
     throw new Error(`The sync service hasn't created ${CALENDAR_DB} yet`, { cause })
   })
   const db = new CalendarDatabase(CALENDAR_DB)
-  // Every read of events needs it.
-  await db.run('CREATE TABLE IF NOT EXISTS SeriesLinks (event_id INTEGER PRIMARY KEY, series_id INTEGER)')
+  await prepareSeriesLinks(db)
   return db
 }
 

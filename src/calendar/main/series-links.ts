@@ -11,15 +11,27 @@ export const WAITING_OCCURRENCES = `(SELECT event_id, series_id FROM SeriesLinks
 
 /** The series of an event `e` as the cache knows it: by its cloud id, or else by its row id. */
 export const SERIES_ID = `COALESCE((SELECT CAST(IIF(Sync.guid != 0, Sync.guid, series_id) AS TEXT)
-  FROM ${WAITING_OCCURRENCES} LEFT JOIN Sync ON tableId = series_id || '_event' WHERE event_id = e._id), e.originalSyncId)`
+  FROM SeriesLinks LEFT JOIN Sync ON tableId = series_id || '_event'
+  WHERE e.originalSyncId = '0' AND event_id = e._id), e.originalSyncId)`
 
-export const linkToSeries = (db: CalendarDatabase, eventId: number, seriesId: RecordId) =>
-  db.run('INSERT OR REPLACE INTO SeriesLinks VALUES (?, ?)', [eventId, seriesId])
+const COLUMNS = '(event_id INTEGER PRIMARY KEY, series_id INTEGER)'
 
-/** Uploaded without its series' id, the occurrence would stand beside the one that it replaces. */
-export const holdBackWaiting = (db: CalendarDatabase, tableId: string) =>
-  db.run(
-    `UPDATE Sync SET status = 0, localStatus = 0
-      WHERE tableId = ? AND tableId IN (SELECT event_id || '_event' FROM ${WAITING_OCCURRENCES})`,
-    [tableId],
-  )
+/**
+ * Every read of events needs the table, and none may wait for another program's lock. So until there is a link to store,
+ * an empty temporary table takes its place.
+ */
+export async function prepareSeriesLinks(db: CalendarDatabase) {
+  if (await db.get(`SELECT 1 FROM sqlite_master WHERE name = 'SeriesLinks'`)) return
+  await db.run(`CREATE TEMP TABLE IF NOT EXISTS SeriesLinks ${COLUMNS}`)
+}
+
+export async function linkToSeries(db: CalendarDatabase, eventId: number, seriesId: RecordId) {
+  await db.run('DROP TABLE IF EXISTS temp.SeriesLinks')
+  await db.run(`CREATE TABLE IF NOT EXISTS SeriesLinks ${COLUMNS}`)
+  await db.run('INSERT OR REPLACE INTO SeriesLinks VALUES (?, ?)', [eventId, seriesId])
+}
+
+/** Uploaded without their series' id, these occurrences would stand beside those that they replace. */
+export const holdBackWaiting = (db: CalendarDatabase) =>
+  db.run(`UPDATE Sync SET status = 0, localStatus = 0
+    WHERE status > 0 AND tableId IN (SELECT event_id || '_event' FROM ${WAITING_OCCURRENCES})`)

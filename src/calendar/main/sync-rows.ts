@@ -7,7 +7,6 @@ import { DataClass, hasCloudId, Pending } from '../common/records'
 import type { CalendarRecord, EventRecord, RecordId, RecordKind } from '../common/records'
 import { SYNCDBNAME, type CalendarDatabase } from './calendar-database'
 import { nowAsText } from './rows'
-import { holdBackWaiting } from './series-links'
 
 type Operation = 'insert' | 'update'
 type SyncRow = ReturnType<typeof getSyncOperItem | typeof getSyncCalendarItem>
@@ -46,14 +45,11 @@ export function getSyncCalendarItem(calendar: CalendarRecord, operation: Operati
 }
 
 export async function insertSyncRow(db: CalendarDatabase, row: SyncRow): Promise<WriteReply> {
-  const lastSyncId = await db.insertWithResult(SYNCDBNAME, row)
-  await holdBackWaiting(db, row.tableId)
-  return db.formatData({ lastSyncId }, 'SAVE_CODE')
+  return db.formatData({ lastSyncId: await db.insertWithResult(SYNCDBNAME, row) }, 'SAVE_CODE')
 }
 
 export async function updateSyncRow(db: CalendarDatabase, row: SyncRow): Promise<WriteReply> {
   await db.update(SYNCDBNAME, row, 'tableId')
-  await holdBackWaiting(db, row.tableId)
   return db.formatData({ lastSyncId: await db.syncIdOf(row.tableId) }, 'UPDATE_CODE')
 }
 
