@@ -8,6 +8,7 @@ import { formatRule, reverseFormatRule } from './graph-rules'
 import { startsInOwnZone } from './own-zone'
 import type { EventRow, OutsideCalendar } from './records'
 import { eventsOfRow } from './stored-content'
+import { editsOf } from './unsent-edits'
 
 const START = Date.parse('2023-03-01T02:00Z')
 
@@ -183,6 +184,14 @@ test.each([
   ['caldav', 'BEGIN:VEVENT\nDTSTART:soon\nEND:VEVENT'],
 ])('an unreadable %s row gives no event: %j', (source, content) => {
   expect(eventsOfRow({ localId: 'a', accountURL: 'c', content }, { source } as OutsideCalendar)).toEqual([])
+})
+
+test('a reminder that a form has changed in place is sent, and nothing else', () => {
+  const event = format({ id: '1', isReminderOn: true, reminderMinutesBeforeStart: 5 }, { source: 'exchange' })
+  event.reminderList![0]!.minutes = 10
+  expect(Object.values(editsOf(event, '')).map(({ fields }) => fields)).toEqual([
+    { isReminderOn: true, reminderMinutesBeforeStart: 10 },
+  ])
 })
 
 test('the comparison leaves out what is still to be sent', () => {

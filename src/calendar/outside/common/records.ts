@@ -93,7 +93,8 @@ interface UnsentPart {
 const shownFields = ({ title, description, location, hasAlarm, reminderList, ...event }: OutsideEvent) => {
   const { allDay, dtStart, dtEnd, timezone, rule, ruleTimezone, exdate } = event
   const time = { allDay, dtStart, dtEnd, timezone, rule, ruleTimezone, exdate }
-  return { title, description, location, hasAlarm, reminderList, ...time }
+  // A form may change a reminder in place.
+  return { title, description, location, hasAlarm, reminderList: reminderList?.map((each) => ({ ...each })), ...time }
 }
 
 export interface OutsideEvent extends EventRecord {
