@@ -31,7 +31,10 @@ function uploadNewRow(reply: Reply): number | undefined {
   return syncId
 }
 
-/** A screen that still knows a record by the id from before it was stored has changed nothing in the cache. */
+/**
+ * After a change of a record by the id from before it was stored: the cache may have been read anew meanwhile, without the
+ * change.
+ */
 const showStored = (id: RecordId | undefined) => void (isLocalId(id) && pullDataToLocal())
 
 function calendarChanged(cmd: CallendarMsg, id: RecordId | undefined, reply: Reply): OperationResult {
@@ -80,6 +83,7 @@ export async function updateChildEvent(event: EventRecord, originalInstanceTime:
 
 export async function deleteEvent(eventId: RecordId) {
   const reply = await callDao('deleteEvent', { eventId })
+  showStored(eventId)
   upload(DELETE_CALLENDAR, reply)
   return outcome(isStored(reply))
 }
@@ -87,6 +91,7 @@ export async function deleteEvent(eventId: RecordId) {
 /** To the sync service a cancelled occurrence is an added event. */
 export async function deleteChildEvent(eventId: RecordId, originalInstanceTime: number) {
   const reply = await callDao('deleteChildEvent', { eventId, originalInstanceTime })
+  showStored(eventId)
   return outcome(upload(ADD_CALLENDAR, reply).length > 0)
 }
 

@@ -126,6 +126,16 @@ test('a change that the database has not stored is reported and taken back', asy
   expect(showToast).toHaveBeenCalledWith('数据库操作异常')
 })
 
+test('a new event that is deleted while a reload is bringing its row is gone after all', async () => {
+  vi.mocked(callDao).mockResolvedValue([])
+  const event = { ...stored(1), id: '1_pc_event' }
+  cache.events = [event]
+  cache.deleteEvent(event)
+  cache.events = [stored(1)]
+  await vi.runAllTimersAsync()
+  expect(cache.events).toEqual([])
+})
+
 test('a reload without an answer leaves the lists as they were', async () => {
   cache.events = [stored(1)]
   await pullDataToLocal()
