@@ -150,6 +150,15 @@ describe('with the database', () => {
     expect([...service.cloud.values()]).toMatchObject([{ title: 'Late' }])
   })
 
+  test('a deleted day stays deleted when another device has deleted its series before it could go up', async () => {
+    const id = await add({ rule: 'FREQ=DAILY' })
+    await call('deleteChildEvent', { eventId: id, originalInstanceTime: START + DAY })
+    file.exec(`DELETE FROM Events WHERE _id = ${id}; DELETE FROM Sync WHERE tableId = '${id}_event'`)
+    await call('linkToUploadedSeries')
+    upload()
+    expect([...service.cloud.values()]).toMatchObject([{ eventStatus: 2 }])
+  })
+
   test('a record is changed and deleted by the id that its page knew it by before it was stored', async () => {
     const [id, calendarId] = ['1_pc_event', '2_pc_calendar']
     await Promise.all([

@@ -6,7 +6,6 @@ import { EVENTSDBNAME, type CalendarDatabase } from './calendar-database'
 import { WAITING_OCCURRENCES } from './series-links'
 import { getSyncOperItem, updateSyncRow } from './sync-rows'
 
-/** One whose series is gone goes on as an event of its own. */
 const SETTLED = `SELECT event_id, CAST(guid AS TEXT) AS guid FROM ${WAITING_OCCURRENCES}
   LEFT JOIN Sync ON tableId = series_id || '_event' WHERE IFNULL(guid, 1) != 0`
 
@@ -16,13 +15,14 @@ export async function linkToUploadedSeries(db: CalendarDatabase): Promise<number
   if (!(await settled()).length) return []
   return db.transaction(async () => {
     const syncIds: number[] = []
-    for (const { event_id, guid: originalSyncId } of await settled()) {
-      await db.update(EVENTSDBNAME, { _id: event_id, originalSyncId }, '_id')
+    for (const { event_id, guid } of await settled()) {
+      // One whose series is gone goes on as an event of its own.
+      const link = { originalSyncId: guid, ...(!guid && { originalInstanceTime: null }) }
+      await db.update(EVENTSDBNAME, { _id: event_id, ...link }, '_id')
       await db.delete('SeriesLinks', event_id, 'event_id')
       const event = unpackEvent((await db.eventById(event_id))!)
       const calendar = (await db.calendarById(event.calendar_id)) ?? {}
-      const link = originalSyncId ? seriesLinkOf(event) : undefined
-      await updateSyncRow(db, getSyncOperItem(calendar, event, 'update', event_id, link))
+      await updateSyncRow(db, getSyncOperItem(calendar, event, 'update', event_id, seriesLinkOf(event)))
       syncIds.push((await db.syncIdOf(tableIdFormat(event_id, 'event')))!)
     }
     return syncIds
