@@ -106,15 +106,18 @@ export class GraphCalendar implements CloudService {
   /** Reads, changes or deletes one event, or one occurrence of a series. */
   private answerAbout(id: string, { method, headers }: CloudRequest, body: GraphEvent) {
     const event = this.events.get(id)
-    if (!event && !this.events.has(id.split('_')[0]!)) return refusal(404, 'ErrorItemNotFound')
-    if (isOutdated(headers, event?.['@odata.etag'])) return refusal(412, 'ErrorIrresolvableConflict')
+    const [seriesId = '', start] = id.split('_')
+    const known = event ?? this.events.get(seriesId)
+    if (!known) return refusal(404, 'ErrorItemNotFound')
+    if (isOutdated(headers, known['@odata.etag'])) return refusal(412, 'ErrorIrresolvableConflict')
     if (method === 'DELETE') {
       if (!this.events.delete(id)) this.exceptions.set(id, null)
       return json('', 204)
     }
     if (event) return json(method === 'PATCH' ? this.store({ ...event, ...body, id }) : event)
-    if (method === 'PATCH') this.exceptions.set(id, body)
-    return json({ ...this.exceptions.get(id), id, type: 'exception' })
+    if (method === 'PATCH') this.exceptions.set(id, { ...this.exceptions.get(id), ...body })
+    const occurrence = this.occurrences(Number(start), Number(start) + 1).find((each) => each.id === id)
+    return occurrence ? json(occurrence) : refusal(404, 'ErrorItemNotFound')
   }
 
   private occurrences(from: number, to: number): GraphEvent[] {
