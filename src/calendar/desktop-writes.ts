@@ -94,10 +94,3 @@ export async function deleteChildEvent(eventId: RecordId, originalInstanceTime: 
   showStored(eventId)
   return outcome(upload(ADD_CALLENDAR, reply).length > 0)
 }
-
-/** For occurrences that have waited for their series' cloud id. */
-export async function linkToUploadedSeries() {
-  const syncIds = await callDao('linkToUploadedSeries')
-  if (syncIds?.length) tellSyncService(ADD_CALLENDAR, syncIds)
-  return outcome(Boolean(syncIds))
-}

@@ -13,8 +13,8 @@ const logFailure = (error: unknown) => commonLog(`[calendar] ${errorText(error)}
 
 async function pullPcDataToLocal() {
   await (await import('./cache/reload')).fillCache()
-  // The sync service may have uploaded their series while the program wasn't running.
-  await (await import('./desktop-writes')).linkToUploadedSeries()
+  // The sync service may have uploaded a series while the program wasn't running.
+  await (await import('./sync-messages')).linkToUploadedSeries()
 }
 
 async function loadFromCloud() {

@@ -8,7 +8,7 @@ import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 import { on } from '@/platform/channels'
 import { pullDataToLocal, pullGuidDataToLocal } from './cache/reload'
 import { useCalendarStore } from './calendar-store'
-import { linkToUploadedSeries } from './desktop-writes'
+import { callDao, tellSyncService } from './database'
 
 const LOCAL_DATA_CLEARED: string[] = [
   CommonMsg.FINISH_CLEAR_ALL_LOCAL_DATA_COMON,
@@ -29,6 +29,12 @@ export function followSyncService() {
     else commonLog(`[currentWindow]:${moduleName || 'mainWindow'} don't exec handleEventSyncedItems`)
   })
   on(WINDOW_MESSAGE_ENUM.CALENDAR_SLAVE_WINDOW_CLOSE, () => void pullDataToLocal())
+}
+
+/** Sends the changed and cancelled occurrences that have waited for their series' cloud id. */
+export async function linkToUploadedSeries() {
+  const syncIds = await callDao('linkToUploadedSeries')
+  if (syncIds?.length) tellSyncService(CallendarMsg.ADD_CALLENDAR, syncIds)
 }
 
 function handle({ cmd, recordIdTable }: SyncServiceMessage) {
