@@ -111,6 +111,25 @@ test('of a change that has waited for the next start, only the changed field is 
   await expect.poll(() => shown('google')).toEqual(['Team 4', 'Lunch 7', 'Special 19'])
 })
 
+test('a new event that was on its way when the program ended stands here once', async () => {
+  const { page } = world
+  await run(`const plain = fetch
+    globalThis.fetch = (...request) => plain(...request).then((reply) => (reply.url.includes('/events') ? new Promise(() => {}) : reply))
+    const { id } = caldavData.calendars.find(({ source }) => source === 'google')
+    const dtStart = Date.parse('2027-01-08')
+    void caldavData.addEvent({ calendarId: id, title: 'New', dtStart, dtEnd: dtStart, allDay: true })`)
+  await expect.poll(atGoogle).toContain('New')
+  await page.reload()
+  await openCalendars()
+  await clickRow(page, 'ann@google.example')
+  await clickButton(page, '立即同步')
+  await isTold(page, '同步成功')
+  await run('await caldavData.setCaldavData()')
+  expect(await shown('google')).toEqual(['Team 4', 'Lunch 7', 'New 8', 'Special 19'])
+  await run(`caldavData.deleteEvent(caldavData.events.find(({ title }) => title === 'New'))`)
+  await expect.poll(atGoogle).not.toContain('New')
+})
+
 test("a Google calendar's colour and visibility reach Google", async () => {
   const { page, cloud } = world
   await clickRow(page, '同步的日程类型')

@@ -72,12 +72,11 @@ export class GoogleClient extends OAuthClient {
 
   override async insertEvent(row: EventRow, taken: Taken<EventRow>): Promise<Reply> {
     const sent = { ...row, eventURL: chosenId(row) }
+    // The event may reach Google although no answer comes, or the program ends first. A sync must know it as this row's.
+    await this.host.tables.storeEvent({ localId: row.localId, eventURL: sent.eventURL })
     const reply = await this.create(row)
     // An earlier attempt has arrived after all.
     if (hasStatus(reply, ID_IN_USE)) return this.updateEvent(sent, taken)
-    // The event may be at Google although no answer came. A sync must know it as this row's, and a deletion must reach it.
-    if (isResource(reply) || mustGoAgain(reply))
-      await this.host.tables.storeEvent({ localId: row.localId, eventURL: sent.eventURL })
     if (isResource(reply)) await this.finish(sent, reply, taken)
     return reply
   }
