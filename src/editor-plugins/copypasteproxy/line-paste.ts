@@ -1,6 +1,6 @@
 /**
- * A paste of several lines into the middle of one. The engine puts to-do items behind the whole item, and keeps the ends
- * of a copy apart from the text at the caret, even where the copy began or ended within a line.
+ * A paste of lines into the middle of one. The engine puts to-do items behind the whole item, and keeps the ends of a copy
+ * apart from the text at the caret, even where the copy began or ended within a line.
  */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretAtEnd } from '../shared/caret'
@@ -69,6 +69,14 @@ export function pasteLines(editor: Editor, xml: string, copy: DOMStringMap = {})
   if (brokenStart && first !== rest) join(line, first)
   else if (isEmpty(line)) removeLine(line)
   return true
+}
+
+/** Office programs copy even a word as a paragraph. Within a line it stays text of that line. */
+export function withoutParagraph(editor: Editor, xml: string): string {
+  const [only, other] = parseNoteXml(xml).childNodes
+  const line = closest(editor.selection.getRng().startContainer, LINE)
+  const isPhrase = !other && matches(only, 'p') && line && !isEmpty(line) && !isEmpty(only as Element)
+  return isPhrase ? writeNoteXml(only as Element) : xml
 }
 
 function copyOfLine(line: Element): HTMLElement {

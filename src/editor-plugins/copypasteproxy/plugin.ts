@@ -10,7 +10,7 @@ import { limitPastedText } from '../shared/limits'
 import { escapeHtml, linesToHtml } from '../shared/markup'
 import { cleanPastedHtml } from '../shared/pasted-html'
 import { leaveEmptyDecoration, restyleForDecoration, takesLook } from './decoration-paste'
-import { pasteLines } from './line-paste'
+import { pasteLines, withoutParagraph } from './line-paste'
 import { addPasteCommand } from './paste-command'
 import { TablePasteHelper } from './table-paste'
 
@@ -86,7 +86,7 @@ function pasteHtml(editor: Editor, html: string, isInserIntoQnoteFont: boolean) 
   if (cell) return tables.fillData(dom!, cell)
 
   if (xml && !isInserIntoQnoteFont) leaveEmptyDecoration(editor)
-  const content = xml && isInserIntoQnoteFont ? restyleForDecoration(editor, xml) : xml
+  const content = xml && (isInserIntoQnoteFont ? restyleForDecoration : withoutParagraph)(editor, xml)
   fire(editor, 'QnoteContextChange', { action: 'Paste' })
   removeBookmarks(editor)
   // What is pasted into a format that it has itself doesn't get it twice.

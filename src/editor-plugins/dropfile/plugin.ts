@@ -1,6 +1,7 @@
 /** Takes every drop on the note, and offers the commands that turn files into blocks. */
 import type { Editor, EditorEvent } from 'hugerte'
 import { isMac } from '@/base/browser'
+import { withoutParagraph } from '../copypasteproxy/line-paste'
 import { isCaretInNoteBlock, removeBookmarks } from '../shared/caret'
 import { isCaretInFontDecoration } from '../shared/decoration-caret'
 import { findAll, matches } from '../shared/dom'
@@ -85,6 +86,6 @@ function dropText(editor: Editor, text: string, droppedHtml: string) {
   const { xml } = fire(editor, 'HtmlToQnoteXml', { html })
   fire(editor, 'QnoteContextChange', { action: 'Delete' })
   removeBookmarks(editor)
-  if (xml) editor.insertContent(xml, { qnoteinsert: true })
+  if (xml) editor.insertContent(withoutParagraph(editor, xml), { qnoteinsert: true })
   report(droppedHtml ? DropKind.Rich : DropKind.Plain)
 }

@@ -107,6 +107,7 @@ test.each([
     { text: 'a', html: '<html><body><!--StartFragment--><i>a</i><!--EndFragment--></body></html>' },
     '<p>x<em>a</em></p>',
   ],
+  ['a word from an office program', { text: 'a', html: '<p>a</p>' }, '<p>xa</p>'],
 ])('a paste of %s is one step', async (_name, clipboard, after) => {
   await load('<p>x^</p>')
   await paste(clipboard)
