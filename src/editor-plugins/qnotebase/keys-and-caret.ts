@@ -1,4 +1,4 @@
-/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers. */
+/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and chosen formats. */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, MARKER, matches, SYMBOL } from '../shared/dom'
@@ -71,4 +71,24 @@ export function keepCaretOffMarkers(editor: Editor) {
     const marker = closest(element.parentNode, MARKER)
     if (marker) setCaretBefore(editor, marker)
   })
+}
+
+/**
+ * A format that is chosen without a selection waits in an element of the engine's. The next click takes that away, and the
+ * engine joins the text around it: a caret in the text behind it would go to the end of the line.
+ */
+export function keepCaretBehindFormat(editor: Editor) {
+  editor.on(
+    'mouseup',
+    () => {
+      const holder = editor.dom.get('_mce_caret')
+      const { startContainer, endContainer } = editor.selection.getRng()
+      const isNext = (node: Node) => node === holder?.nextSibling
+      if (holder?.textContent !== FILLER || !(isNext(startContainer) || isNext(endContainer))) return
+      const line = holder.parentElement!
+      holder.remove()
+      line.normalize()
+    },
+    true,
+  )
 }

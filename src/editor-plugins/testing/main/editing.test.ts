@@ -17,6 +17,7 @@ import {
   type,
   typeThroughInputMethod,
 } from './open-editor'
+import { clickOn } from './styles'
 
 openEditor({ events: ['TypingUndo', 'QnoteOpenUrl', 'ImageViewEsc', 'ImageViewKey'] })
 
@@ -158,6 +159,14 @@ test('a format that is chosen before the note was clicked adds nothing to it', a
   await page.evaluate((xml) => probe.open(xml), `${HEAD}<p>a</p>`)
   await run('Bold')
   expect(await savedNote()).toBe(`${HEAD}<p>a</p>`)
+})
+
+test('a click behind a format that was chosen, but not used, puts the caret there', async () => {
+  await load(`<p>a^${' b'.repeat(999)}</p>`)
+  await press('Control+b')
+  await clickOn('p')
+  await type('x')
+  expect(await content()).toMatch(/^<p>a( b)+ ?x ?b.*b<\/p>$/)
 })
 
 test('no key of the engine makes a heading or another block', async () => {
