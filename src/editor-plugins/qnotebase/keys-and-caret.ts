@@ -1,4 +1,4 @@
-/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and chosen formats. */
+/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and after a click. */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, MARKER, matches, SYMBOL } from '../shared/dom'
@@ -74,21 +74,26 @@ export function keepCaretOffMarkers(editor: Editor) {
 }
 
 /**
- * A format that is chosen without a selection waits in an element of the engine's. The next click takes that away, and the
- * engine joins the text around it: a caret in the text behind it would go to the end of the line.
+ * A format that is chosen without a selection, or left by a deleted word, waits in an element of the engine's. The engine
+ * takes that away on the next click, and often moves the caret back there or to the end of the line.
  */
-export function keepCaretBehindFormat(editor: Editor) {
+export function keepCaretWhereClicked(editor: Editor) {
   editor.on(
     'mouseup',
     () => {
       const holder = editor.dom.get('_mce_caret')
-      const { startContainer, endContainer } = editor.selection.getRng()
-      const isNext = (node: Node) => node === holder?.nextSibling
-      if (holder?.textContent !== FILLER || !(isNext(startContainer) || isNext(endContainer))) return
+      if (holder?.textContent !== FILLER || holder.contains(editor.selection.getRng().startContainer)) return
       const line = holder.parentElement!
       holder.remove()
       line.normalize()
+      if (!line.firstChild) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
     },
     true,
   )
+  // That it comes or goes is no step of its own.
+  ignoreDrawingInUndo(editor, {
+    hint: '_mce_caret',
+    selector: '#_mce_caret',
+    essence: ({ textContent, innerHTML }) => textContent && innerHTML,
+  })
 }
