@@ -22,6 +22,7 @@ const MODULES = [
   'shell/router/home-order',
 ]
 const STORED_PICTURE = 'img[src*="/api/file/webdisk/"]'
+const NOTE_ROUTE = '/note-api/note/getIncludeItem/v2'
 const PHOTO = resolve('test/fixtures/album/south-west.jpg')
 
 let site: WebSite
@@ -144,13 +145,13 @@ test('a note is written, copied from, given a picture, saved, and pulled by the 
 
 test('a note that the network keeps from opening says so, and opens when it is back', async () => {
   const { guid } = site.cloud.notes.write({ guid: 'far', content: '<p>far</p>' })
-  site.cloud.tell('/note-api/note/getIncludeItem/v2', cloudAnswers['gateway-timeout'], cloudAnswers['gateway-timeout'])
+  site.cloud.tell(NOTE_ROUTE, cloudAnswers['gateway-timeout'], cloudAnswers['gateway-timeout'])
   await goTo(`/note/editor?guid=${guid}`, other)
   await other.waitForSelector('.note-editor ::-p-text(Check your network connection)')
   await (await openNote(other, `?guid=${guid}`)).waitForSelector('p::-p-text(far)')
 })
 
-test('a note that one comes back to is brought up to date, and what was typed can still be undone', async () => {
+test('a note that one comes back to is brought up to date once there is a network, and typing can still be undone', async () => {
   const frame = await openNote(other, '?guid=far')
   const content = () => site.cloud.notes.records.get('notes', 'far')!.content
   await frame.click('p')
@@ -159,7 +160,9 @@ test('a note that one comes back to is brought up to date, and what was typed ca
   await other.keyboard.type('milk')
   await expect.poll(content).toContain('<p>far</p><p>milk</p>')
   site.cloud.notes.write({ guid: 'far', content: '<p>far away</p><p>milk</p>' })
+  site.cloud.tell(NOTE_ROUTE, cloudAnswers['gateway-timeout'])
   await frame.evaluate(`dispatchEvent(new Event('focus'))`)
+  await other.evaluate(`dispatchEvent(new Event('online'))`)
   await frame.waitForSelector('p::-p-text(far away)')
   await other.keyboard.type(' and bread')
   await expect.poll(content).toMatch(/<p>far away<\/p><p>milk and bread<\/p>$/)

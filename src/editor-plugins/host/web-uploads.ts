@@ -22,6 +22,8 @@ export function useWebUploads(editor: Ref<Editor | undefined>) {
   useEventListener(document, 'visibilitychange', () => document.visibilityState === 'visible' && void comeBack())
   useEventListener(window, 'focus', comeBack)
   useEventListener(() => editor.value?.getWin(), 'focus', comeBack)
+  // When a computer wakes up, the network comes back after the user.
+  useEventListener(window, 'online', refreshOpenNote)
 
   function hasUnsent() {
     // Saves the last keys into the cache, which is asked next.
