@@ -158,20 +158,31 @@ test('a note that one comes back to is brought up to date once there is a networ
   await other.keyboard.press('End')
   await other.keyboard.press('Enter')
   await other.keyboard.type('milk')
-  await expect.poll(content).toContain('<p>far</p><p>milk</p>')
-  site.cloud.notes.write({ guid: 'far', content: '<p>far away</p><p>milk</p>' })
+  await other.keyboard.press('Enter')
+  await expect.poll(content).toContain('<p>far</p><p>milk</p><p>')
+  site.cloud.notes.write({ guid: 'far', content: content()!.replace('far<', 'far away<') })
   site.cloud.tell(NOTE_ROUTE, cloudAnswers['gateway-timeout'])
   await frame.evaluate(`dispatchEvent(new Event('focus'))`)
   await other.evaluate(`dispatchEvent(new Event('online'))`)
   await frame.waitForSelector('p::-p-text(far away)')
-  await other.keyboard.type(' and bread')
-  await expect.poll(content).toMatch(/<p>far away<\/p><p>milk and bread<\/p>$/)
-  for (const left of ['milk', '']) {
+  await other.keyboard.type('bread')
+  await expect.poll(content).toMatch(/<p>far away<\/p><p>milk<\/p><p>bread<\/p>$/)
+  for (const left of [['milk', ''], ['milk'], ['']]) {
     await withCtrl('z', other)
     await expect
       .poll(() => frame.$$eval('p', (lines) => lines.map((line) => line.innerText.trim())))
-      .toEqual(['far away', left])
+      .toEqual(['far away', ...left])
   }
+
+  // What was changed elsewhere too can't be undone, and the caret stays.
+  await other.keyboard.type('tea')
+  await expect.poll(content).toContain('<p>tea</p>')
+  site.cloud.notes.write({ guid: 'far', content: content()!.replace('tea', 'tea, cups') })
+  await other.evaluate(`dispatchEvent(new Event('online'))`)
+  await frame.waitForSelector('p::-p-text(cups)')
+  await withCtrl('z', other)
+  await other.keyboard.type(' for two')
+  await expect.poll(content).toContain('<p>tea for two, cups</p>')
 })
 
 test('a file goes up in parts, and comes down again in the other browser', async () => {

@@ -5,7 +5,7 @@ import { FILLER } from '../shared/dom'
 import { fire } from '../shared/events'
 
 /** The engine's kind of bookmark that leaves no mark in the content. */
-const BOOKMARK_BY_PATH = 2
+export const BOOKMARK_BY_PATH = 2
 
 /** The path ends with the block's index, which changes when blocks are added or removed above it. */
 export function movedPath(path: number[], places: Map<number, number>): number[] {

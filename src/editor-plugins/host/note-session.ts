@@ -209,7 +209,7 @@ export class NoteSession {
     }
     this.save()
     const note = findNoteByGuid(this.guid)
-    if (note) keepPlace(editor, () => keepUndo(editor, () => this.show(note, putNote)))
+    if (note) keepUndo(editor, () => keepPlace(editor, () => this.show(note, putNote)))
   }
 
   private save(content?: string) {
