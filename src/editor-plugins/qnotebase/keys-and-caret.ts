@@ -8,6 +8,12 @@ import { ignoreDrawingInUndo } from '../shared/undo-holds'
 const TAB_TEXT = '\u00A0\u00A0'
 
 export function guardKeys(editor: Editor) {
+  // In a line that Ctrl+Backspace has emptied, the engine puts a holder for formats in place of the line break.
+  ignoreDrawingInUndo(editor, {
+    hint: 'format-caret',
+    selector: 'br:only-child, [data-mce-type="format-caret"]:empty',
+    essence: ({ tagName, parentElement }) => (tagName === 'BR' && parentElement!.textContent ? '[br]' : ''),
+  })
   editor.on('keydown', (event) => {
     if (event.key?.toLowerCase() === 'z' && (event.ctrlKey || event.metaKey)) {
       const { undoManager } = editor

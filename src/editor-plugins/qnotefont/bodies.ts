@@ -32,7 +32,10 @@ export function createEmptyBody(editor: Editor, decoration: Decoration): HTMLEle
 
 /** The text nodes of a body. One without any gets a filler, or the caret couldn't stand in it. */
 export function textsOf(body: Element): Text[] {
-  const texts = textNodesOf(body).filter((text) => text.length && !closest(text, '[data-mce-type]'))
+  // Bookmarks and unused holders of a format have no text. What is typed in such a holder counts.
+  const texts = textNodesOf(body).filter(
+    (text) => text.length && !(isEmptyDecoration(text) && closest(text, '[data-mce-type]')),
+  )
   if (texts.length) return texts
   const host =
     body.querySelector('span:not([data-mce-type])') ?? body.querySelector('em') ?? body.querySelector('strong') ?? body

@@ -125,6 +125,7 @@ describe('editing at the edges', () => {
     ['<p>({a^})b</p>', 'Enter Enter Backspace Backspace x', '<p>({ax})b</p>'],
     ['<p>a({^b})</p>', 'Enter x', '<p>a({}</p><p>{xb})</p>'],
     ['<p>({a^b})</p>', 'Enter x', '<p>({a}</p><p>{xb})</p>'],
+    ['<p>({a^})</p>', 'Control+i b Enter x', '<p>({ab}</p><p>{x})</p>'],
     ['<p>({a}</p><p>{^b})</p>', 'Backspace x', '<p>({ax}{b})</p>'],
     ['<p>({a[b})c({d]e})</p>', 'x', '<p>({a})x({e})</p>'],
     ['<p>({a[b})</p><p>({d]e})</p>', 'Backspace x', '<p>({a})x({e})</p>'],

@@ -138,9 +138,11 @@ test.each([
 })
 
 test('the toolbar is told that typing over several lines can be undone', async () => {
-  await load('<p>[a</p><p>b]</p>')
+  await load('<p>a^</p><p>b</p>')
   await type('x')
-  expect(await heard('TypingUndo')).toHaveLength(1)
+  await press('Control+a')
+  await type('y')
+  expect(await heard('TypingUndo')).toHaveLength(2)
 })
 
 test('a selected block takes neither letters nor a composed word, and stays selected', async () => {
@@ -206,6 +208,12 @@ test('what was typed behind a block goes with one undo', async () => {
   expect(await content()).toBe(`<p>a</p>${UNKNOWN}<p>bcd</p>`)
   await press('Control+z')
   expect(await content()).toBe(`<p>a</p>${UNKNOWN}`)
+})
+
+test('a word whose deletion has emptied its line comes back with one undo', async () => {
+  await load('<p>a</p><p>word^</p>')
+  await press('Control+Backspace', 'Control+z')
+  expect(await content()).toBe('<p>a</p><p>word</p>')
 })
 
 test('Delete behind a block goes on to what follows', async () => {
