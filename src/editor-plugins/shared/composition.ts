@@ -37,6 +37,11 @@ export function holdKeysOfInputMethod(editor: Editor) {
   function onInput(event: InputEvent) {
     if (isHeld && event.inputType === 'insertText' && tellHandlers(event.data ?? '')) event.preventDefault()
     isHeld = false
+    // Ctrl+Z within a word, which the browser has ended. It knows nothing of what made room for the word.
+    if (event.inputType !== 'historyUndo') return
+    event.preventDefault()
+    editor.composing = false
+    editor.execCommand('Undo')
   }
 
   editor.on('init', () => {

@@ -137,6 +137,15 @@ test.each([
   expect(await content()).toBe(start)
 })
 
+test('Ctrl+Z within a word of the input method brings back what the word replaces', async () => {
+  await load('<p>[ab</p><p>c]</p>')
+  const session = await page.createCDPSession()
+  await session.send('Input.imeSetComposition', { text: 'p', selectionStart: 0, selectionEnd: 0 })
+  await press('Control+z')
+  await session.detach()
+  expect(await content()).toBe('<p>ab</p><p>c</p>')
+})
+
 test('the toolbar is told that typing over several lines can be undone', async () => {
   await load('<p>a^</p><p>b</p>')
   await type('x')
