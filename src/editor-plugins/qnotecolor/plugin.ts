@@ -1,7 +1,7 @@
 /** Text colour, highlight, font size and the bodies of font decorations: their formats, commands and menus. */
 import type { Editor, Formats } from 'hugerte'
 import { colourMapVariables } from '../shared/colours'
-import { closest, FILLER, textNodesOf } from '../shared/dom'
+import { closest, FILLER, matches, textNodesOf } from '../shared/dom'
 import { option } from '../shared/options'
 import { applyBodies, wrapInBodies, wrapTextRuns, type BodyRequest } from './bodies'
 
@@ -63,11 +63,14 @@ export default function qnotecolor(editor: Editor) {
 /**
  * The engine takes its holder of a format at the caret for unused while the first text in it is the filler alone. With
  * text inserted behind that, the next format would go to all of it, and the caret to an offset that doesn't exist.
+ * An empty line's padding that is still there counts as text behind the caret: a format that is switched off would go
+ * from the whole word.
  */
 function closeUsedCaretFormat(editor: Editor) {
   const caret = editor.selection?.getRng().startContainer
   const holder = caret && closest(caret, '[data-mce-type="format-caret"]')
   if (!holder || holder.textContent === FILLER) return
+  if (matches(holder.nextSibling, 'br[data-mce-bogus]')) holder.nextSibling!.remove()
   const [first] = textNodesOf(holder)
   if (first?.data === FILLER && first !== caret) first.remove()
 }

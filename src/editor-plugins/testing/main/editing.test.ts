@@ -210,6 +210,12 @@ test('a format that is chosen behind a block holds for what is pasted there', as
   expect(await content()).toBe(`<p>a</p>${UNKNOWN}<p><strong>b</strong></p>`)
 })
 
+test('a word below a bold line keeps the italic that is switched off behind it', async () => {
+  await load('<p><strong>a^</strong></p>')
+  await press('Enter', 'Control+i', 'b', 'Control+i', 'c')
+  expect(await content()).toBe('<p><strong>a</strong></p><p><em><strong>b</strong></em><strong>c</strong></p>')
+})
+
 test('what was typed behind a block goes with one undo', async () => {
   await load(`<p>a^</p>${UNKNOWN}`)
   await press('Control+End')
