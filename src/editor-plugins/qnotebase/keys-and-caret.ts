@@ -8,12 +8,6 @@ import { ignoreDrawingInUndo } from '../shared/undo-holds'
 const TAB_TEXT = '\u00A0\u00A0'
 
 export function guardKeys(editor: Editor) {
-  // In a line that Ctrl+Backspace has emptied, the engine puts a holder for formats in place of the line break.
-  ignoreDrawingInUndo(editor, {
-    hint: 'format-caret',
-    selector: 'br:only-child, [data-mce-type="format-caret"]:empty',
-    essence: ({ tagName, parentElement }) => (tagName === 'BR' && parentElement!.textContent ? '[br]' : ''),
-  })
   editor.on('keydown', (event) => {
     if (event.key?.toLowerCase() === 'z' && (event.ctrlKey || event.metaKey)) {
       const { undoManager } = editor
@@ -96,10 +90,11 @@ export function keepCaretWhereClicked(editor: Editor) {
     },
     true,
   )
-  // That it comes or goes is no step of its own.
+  // That it comes or goes is no step of its own, nor that it takes the place of an emptied line's break.
   ignoreDrawingInUndo(editor, {
-    hint: '_mce_caret',
-    selector: '#_mce_caret',
-    essence: ({ textContent, innerHTML }) => textContent && innerHTML,
+    hint: 'format-caret',
+    selector: 'br:only-child, [data-mce-type="format-caret"]',
+    essence: ({ tagName, parentElement, textContent, innerHTML }) =>
+      tagName === 'BR' ? parentElement!.textContent && '[br]' : textContent && innerHTML,
   })
 }
