@@ -61,7 +61,9 @@ export function useTokenExpiry(
     const mode = store.checkLoginMode
     if (isBeingAnswered()) return false
     if (mode === RELIST_MODE) return true
-    return mode !== ACTIVE_MODE && mode !== MAIN_PROCESS_TOKEN_EXPIRE && (Boolean(store.userInfo.token) || isLogin())
+    // After a sign-out in another tab the web build's page keeps only the account's id.
+    const hasAccount = isLogin() || Boolean(isWeb ? store.userInfo.openId : store.userInfo.token)
+    return hasAccount && mode !== ACTIVE_MODE && mode !== MAIN_PROCESS_TOKEN_EXPIRE
   }
 
   /** Web build: the user goes on writing for a while. */
