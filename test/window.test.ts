@@ -42,6 +42,30 @@ test('the page hears that the user has come back from the lock screen', async ()
   await until(lockAndUnlock, 'the word to the page')
 })
 
+const prompt = JSON.stringify({ channel: 'NOTIFICATION_RECEIVE_MESSAGE', args: ['disconnectprompt', {}] })
+
+test('a message that comes while a prompt opens can ask the program back', async () => {
+  program = await Program.start()
+  const { browser, page } = program
+  await page.evaluate(`{
+    const receive = __shellReceive
+    globalThis.refused = []
+    __shellReceive = (...message) => {
+      try {
+        __shellLink.ask('{}')
+      } catch (error) {
+        refused.push(String(error))
+      }
+      receive(...message)
+    }
+    __shellPost(${JSON.stringify(prompt)})
+    // Each is answered with a message.
+    setInterval(() => __shellPost('{"channel":"none","request":-1}'))
+  }`)
+  await browser.waitForTarget((target) => target.url().includes('disconnectprompt'))
+  expect(await page.evaluate('refused')).toEqual([])
+})
+
 test('a prompt that closes as it appears leaves the main page working', async () => {
   program = await Program.start()
   const { host } = new URL(program.browser.wsEndpoint())
@@ -58,7 +82,6 @@ test('a prompt that closes as it appears leaves the main page working', async ()
       socket.onmessage = resolve
       socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression, awaitPromise: true } }))
     })
-  const prompt = JSON.stringify({ channel: 'NOTIFICATION_RECEIVE_MESSAGE', args: ['disconnectprompt', {}] })
   const ask = () => evaluate(`__shellPost(${JSON.stringify(prompt)})`)
   for (let times = 0; times < 5; times++) {
     let opened: { id: string } | undefined

@@ -31,6 +31,13 @@ const LONGEST_TEXT = 8 * 1024 * 1024
 /** The load event waits for every picture, for minutes when a server doesn't answer. The program waits this long. */
 const PICTURES_MS = 3000
 
+/**
+ * While a page opens a window, all pages stand still until the new one runs. A message would reach them all the same, and
+ * what they then ask synchronously would fail. So messages wait here meanwhile.
+ */
+const held: (() => void)[] = []
+let openings = 0
+
 interface FromPage {
   channel?: string
   args?: unknown[]
@@ -192,6 +199,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   private post(text: string) {
     this.wake()
     if (!this.isLinked) return void this.unsent.push(text)
+    const { documentId } = this
+    if (openings) return void held.push(() => documentId === this.documentId && this.post(text))
     for (let at = 0; at < text.length; at += LONGEST_TEXT) {
       const isLast = at + LONGEST_TEXT >= text.length
       this.run(`${RECEIVE_FUNCTION}(${JSON.stringify(text.slice(at, at + LONGEST_TEXT))}, ${isLast})`)
@@ -279,7 +288,13 @@ export class ChromiumPage extends EventEmitter<PageEvents> implements WindowPage
   /** Has the page open an empty window with this name. */
   async popUp(name: string, features: string) {
     await this.recovery
-    await popUpFrom(this.session!, name, features)
+    openings++
+    try {
+      await popUpFrom(this.session!, name, features)
+    } finally {
+      openings--
+      if (!openings) for (const send of held.splice(0)) send()
+    }
   }
 
   async localPaths(variable: string): Promise<string[]> {
