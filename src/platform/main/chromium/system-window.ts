@@ -5,11 +5,15 @@ import type { DevtoolsSession } from './devtools-pipe'
 
 /** The system needs a moment to minimise a window and to bring it back. Until then it takes no new place. */
 const SETTLE_MS = 100
-/** A busy system gets this long to minimise a window, which would seem to have been brought back meanwhile. */
+/**
+ * A busy system gets this long to minimise a window, which would seem to have been brought back meanwhile. Some window
+ * managers never do it.
+ */
 const MINIMISE_MS = 3000
 
 export class SystemWindow {
   private lastChange: Promise<unknown> = Promise.resolve()
+  private wantedState: Protocol.Browser.WindowState | undefined
 
   constructor(
     private readonly browser: DevtoolsSession,
@@ -17,12 +21,15 @@ export class SystemWindow {
   ) {}
 
   tell(bounds: Protocol.Browser.Bounds) {
+    this.wantedState = bounds.windowState ?? this.wantedState
     this.inTurn(async () => {
       await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
       if (bounds.windowState) await wait(SETTLE_MS)
       if (bounds.windowState !== 'minimized') return
-      for (let rest = MINIMISE_MS; rest > 0 && (await this.read()).windowState !== 'minimized'; rest -= SETTLE_MS)
+      for (let rest = MINIMISE_MS; rest > 0 && this.wantedState === 'minimized'; rest -= SETTLE_MS) {
+        if ((await this.read()).windowState === 'minimized') return
         await wait(SETTLE_MS)
+      }
     })
   }
 
