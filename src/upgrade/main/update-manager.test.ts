@@ -154,12 +154,17 @@ test.each([
   expect((await ask(DOWNLOAD_UPDATE))[0]).toBe('DOWNLOADED')
 })
 
-test('a download that stalls shows how far it has come', async () => {
+test('a download that stalls shows how far it has come, and a check that fails meanwhile is not told as its end', async () => {
   await ask(CHECK_FOR_UPDATE)
   const half = INSTALLER_BYTES / 2
   cloud.tell(`${FEED}/${INSTALLER}`, unfinished(half))
   deliver(page, DOWNLOAD_UPDATE, [])
   await expect.poll(() => sent.at(-1)).toEqual(['UPDATE_PROCESS', { total: INSTALLER_BYTES, transferred: half }])
+  cloud.tell(DOCUMENT, cloudAnswers.gone)
+  const error = vi.spyOn(__log, 'error')
+  deliver(page, CHECK_FOR_UPDATE, [])
+  await vi.waitFor(() => expect(error).toHaveBeenCalled())
+  expect(answers()).toHaveLength(1)
   deliver(page, STOP_DOWNLOAD, [])
 })
 

@@ -130,7 +130,11 @@ export class UpdateManager {
     if (!isMac()) this.setWinUrl()
     else if ((await getArchModule()) === 'arm64') this.setAppM1Url()
     else this.setIntelUrl()
-    await this.check()
+    await this.check().catch((error) => {
+      // During a download the page would take this for the download's failure, and cancel it.
+      if (!this.download) throw error
+      __log.error(`[update] no check during the download: ${errorText(error)}`)
+    })
   }
 
   private async check() {

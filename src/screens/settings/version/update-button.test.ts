@@ -1,14 +1,16 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { UPDATE_MESSAGE_ENUM } from '@/base/common/app-channels'
+import { UPGRADE_STATUS_ENUM } from '@/base/common/app-vocabulary'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { connectShell } from '@/platform/channels'
 import { decode, encode } from '@/platform/common/wire'
+import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
 import { openPage, pass } from '../testing/devices'
 import { onQuickClicks } from './click-series'
 import { useUpdateButton } from './update-button'
 
-test('each click looks anew, and a feed out of reach is not "the latest version"', () => {
+test('each click looks anew unless a download is under way, and a feed out of reach is not "the latest version"', () => {
   const sent: unknown[] = []
   let receive!: (text: string) => void
   connectShell({
@@ -48,9 +50,14 @@ test('each click looks anew, and a feed out of reach is not "the latest version"
   ])
   expect(said).toHaveLength(2)
 
+  sent.length = 0
+  useCommonStore().SET_UPGRADE_STATUS(UPGRADE_STATUS_ENUM.PROCESS)
+  click()
+  expect([offered.mock.calls.length, sent]).toEqual([3, []])
+  useCommonStore().SET_UPGRADE_STATUS(UPGRADE_STATUS_ENUM.CANCEL)
   click()
   tell(UPDATE_MESSAGE_ENUM.UPDATE_MESSAGE, { test: false })
-  expect([offered.mock.calls.length, said.at(-1)]).toEqual([2, 'latest'])
+  expect([offered.mock.calls.length, said.at(-1)]).toEqual([3, 'latest'])
 })
 
 test.each([

@@ -4,6 +4,7 @@ import { sendTask } from '@/analytics/entry-points'
 import { COMMON_DATA_ANALYTICS_SINGLE_EVENT as EVENT } from '@/analytics/events'
 import { UPDATE_MESSAGE_ENUM as UPDATE } from '@/base/common/app-channels'
 import { setEnableGloblaTips } from '@/base/common/tip-flags'
+import { UPGRADE_STATUS_ENUM } from '@/base/common/app-vocabulary'
 import type { UpdateOffer } from '@/base/common/update-offer'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { useBusEvent, useChannel } from '@/base/listeners'
@@ -12,6 +13,8 @@ import { CommonMsgTips } from '@/base/topics'
 import { send } from '@/platform/channels'
 import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
+
+const { PROCESS, COMPLETE } = UPGRADE_STATUS_ENUM
 
 /** Returns what a click on the button does. */
 export function useUpdateButton() {
@@ -57,6 +60,9 @@ export function useUpdateButton() {
     if (!store.netStatus) {
       setEnableGloblaTips('netWork', true)
       CommonMsgTips.showFailNetWorkTips()
+    } else if (updateInfo && [PROCESS, COMPLETE].includes(store.upgradeStatus)) {
+      // The download has a dialog, which may be hidden.
+      showUpdate(updateInfo)
     } else {
       // The last answer may be out of date: a release can come, and be withdrawn.
       isAsked = true
