@@ -55,6 +55,8 @@ export async function createWindow() {
     if (isMac()) checkAllServiceStatus()
   })
   window.page.on('load-failed', async () => {
+    // Without its browser each further try would fail at once, and they would keep the program from ending.
+    if (app.isEnding) return
     const arrival = new AbortController()
     window.page.once('loaded', () => arrival.abort())
     await recoverFromCrash('[load failed]', arrival.signal)

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeLogByWeb } from '@/base/common/log'
 import { memoryBackend, setStorageBackend, Storage } from '@/base/common/storage'
 import { addBridges, initBridgeListener } from '@/base/main/bridge'
+import { textOf } from '@/base/main/texts'
 import { app } from '@/platform/main/app'
 import { deliver } from '@/platform/main/channels'
 import type { ChromiumWindow } from '@/platform/main/chromium/window'
@@ -101,6 +102,16 @@ test('a page that comes late takes the question about it away, and is not loaded
   await vi.waitFor(() => expect(shown.dialogs).toEqual([]))
   await vi.advanceTimersByTimeAsync(1)
   expect(load).not.toHaveBeenCalled()
+})
+
+test('a page that fails because the program ends is neither asked about nor loaded again', async () => {
+  const { page } = main as ChromiumWindow
+  await textOf('crash-title')
+  app.isEnding = true
+  onTestFinished(() => void (app.isEnding = false))
+  page.emit('load-failed', -1, 'The browser has ended')
+  await vi.advanceTimersByTimeAsync(1)
+  expect(shown.dialogs).toEqual([])
 })
 
 test('the login window and the main window take turns, and a missing window is an error', async () => {
