@@ -13,7 +13,7 @@ export const limitSilence: AxiosAdapter = async (config) => {
   let limit: ReturnType<typeof setTimeout> | undefined
   function wait() {
     clearTimeout(limit)
-    limit = setTimeout(() => silence.abort(), limitMs)
+    if (timeout) limit = setTimeout(() => silence.abort(), limitMs)
   }
   wait()
   try {
