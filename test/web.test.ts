@@ -301,6 +301,7 @@ test('signing out, from any screen, uploads the last words, leads to the web sit
   // The settings open again where they were left, but not for this button.
   await click('Feedback')
   await page.keyboard.press('Escape')
+  await page.waitForSelector('.settings-dialog', { hidden: true })
   await page.locator('.web-bar__account').click()
   await click('退出账号')
   await click('确定')
