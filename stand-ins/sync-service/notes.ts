@@ -8,6 +8,7 @@ import { dirname, extname, join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Commands } from '../control-route.ts'
+import { picture } from '../phone/picture.ts'
 import type { SyncFrame, SyncHost, SyncModule } from './module.ts'
 import { openNotesDatabase, putRow } from './note-tables.ts'
 
@@ -52,6 +53,8 @@ export class NotesModule implements SyncModule {
       return this.setState(guid, state as NoteState)
     },
     'note-bin': (count = '3') => this.bringBinned(Number(count)),
+    /** `note-picture GUID`: the phone adds a picture at the end of a note. */
+    'note-picture': (guid = '') => this.bringPicture(guid),
     /** `doc-add Plan.txt`: brings a document; `doc-bin Plan.txt` one that is in the recycle bin. */
     'doc-add': (name = 'From the phone.txt') => this.bringDocument(name),
     'doc-bin': (name = 'Deleted.txt') => this.bringDocument(name, 0),
@@ -110,6 +113,29 @@ export class NotesModule implements SyncModule {
     for (const { guid } of notes) this.send('NOTE_RELAY_SYNC', { guid, status: 1 })
     this.send('END_SYNC_NORMAL')
     return notes.map(({ guid }) => guid)
+  }
+
+  /** Adds a picture at the end of a stored note, and resolves with the picture's guid. */
+  async bringPicture(noteGuid: string): Promise<string> {
+    const [guid, fileID, now] = [newGuid(), newGuid(), Date.now()]
+    const name = `IMG_20240125_15450705_guid(${guid}).png`
+    const path = join(this.host.folder, 'Picture', name)
+    const bytes = picture(320, 240, [46, 139, 87])
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, bytes)
+    await this.upload()
+    await this.locked((database) => {
+      const note = database.prepare('SELECT contentNote FROM Note WHERE guid = ?').get(noteGuid)
+      if (!note) throw new Error(`There is no note ${noteGuid}`)
+      const file = { name, mime: 'png', resourceSize: bytes.length, resType: 1, category: 3, domainAddr: path }
+      const marks = { createTime: now, updateTime: now, deleted: 1, dirty: 0, updateSequenceNum: lastUsn(database) + 1 }
+      putRow(database, 'File', { guid: fileID, path, fileSize: bytes.length })
+      putRow(database, 'Resource', { guid, noteGuid, ...file, fileID, resourceKey: fileID, ...marks })
+      const contentNote = `${note.contentNote}<qnote-image filename="${name}"></qnote-image>`
+      this.store(database, [{ guid: noteGuid, contentNote }])
+    })
+    this.send('NOTE_RELAY_SYNC', { guid: noteGuid, status: 1 })
+    return guid
   }
 
   /** The service doesn't report each change of a note that the program has open. */

@@ -3,9 +3,9 @@
  * content of a newer version refers to must not count as removed.
  */
 import type { Editor } from 'hugerte'
+import { placeIn } from '@/notes/common/named-files'
 import type { Resource } from '@/notes/common/records'
 import type { Attachment, AttachmentInfo, FileSource } from '@/notes/services/resources'
-import { escapeHtml } from '../shared/markup'
 
 /** By the start of a resource's file name. */
 const KINDS: [name: RegExp, type: string, category: number][] = [
@@ -18,20 +18,14 @@ const KINDS: [name: RegExp, type: string, category: number][] = [
   [/^TABLE_/, 'table', 9],
 ]
 
-/** Below zero when the XML doesn't name the file. A doodle's drawing data goes with its picture. */
-function placeIn(xml: string, { guid, filename }: Attachment): number {
-  const stem = filename?.replace(/_sd\.gft$|\.\w+$/, '')
-  const places = [guid, stem].map((name) => (name ? xml.indexOf(escapeHtml(name)) : -1))
-  return places.find((place) => place >= 0) ?? -1
-}
-
 /**
  * `loadedXml` is the text that the editor has loaded, and `resources` are those that the note has now. What neither that
- * text names nor the editor has added stays, at the end: another device may have put it in since.
+ * text names nor the editor has added stays, at the end: another device may have put it in since. Those that the note had
+ * `earlier` come back when an undo has it name them again.
  */
 export function attachmentsOf(
   xml: string,
-  { loadedXml, resources = [] }: { loadedXml: string; resources?: Resource[] },
+  { loadedXml, resources = [], earlier = [] }: { loadedXml: string; resources?: Resource[]; earlier?: Resource[] },
   sources: Editor['metaSourceMap'] = {},
 ): AttachmentInfo {
   const candidates = new Map<string, Attachment>()
@@ -44,14 +38,16 @@ export function attachmentsOf(
     }
   }
   const added = [...candidates.keys()]
-  for (const { guid, name, category } of resources) {
+  for (const { guid, name, category } of [...earlier, ...resources]) {
     candidates.set(guid, { guid, filename: name ?? undefined, category: category ?? undefined })
   }
 
+  const place = (text: string, { guid, filename }: Attachment) => placeIn(text, { guid, name: filename })
   const all = [...candidates.values()]
-  const named = all.filter((each) => placeIn(xml, each) >= 0).sort((a, b) => placeIn(xml, a) - placeIn(xml, b))
-  const neverNamed = all.filter(
-    (each) => !named.includes(each) && placeIn(loadedXml, each) < 0 && !added.includes(each.guid!),
-  )
-  return { attachArray: [...named, ...neverNamed], metaSourceMap }
+  const named = all.filter((each) => place(xml, each) >= 0).sort((a, b) => place(xml, a) - place(xml, b))
+  const neverNamed = resources
+    .filter(({ guid }) => !added.includes(guid))
+    .map(({ guid }) => candidates.get(guid)!)
+    .filter((each) => !named.includes(each) && place(loadedXml, each) < 0)
+  return { attachArray: [...named, ...neverNamed], metaSourceMap, earlier }
 }

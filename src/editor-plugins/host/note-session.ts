@@ -186,6 +186,8 @@ export class NoteSession {
     const earlier = this.editor.startNewAllResources?.[guid] ?? []
     this.editor.noteDataBackup = { [guid]: { note: deepCopy(note), resources, tags } }
     this.editor.startNewAllResources = { [guid]: uniqueByGuid([...resources, ...earlier]) }
+    // What a sync has brought hasn't been dropped here, though the last save didn't know it.
+    this.editor.finalAllResources = { [guid]: resources }
   }
 
   private takeSyncedNote() {
@@ -229,7 +231,8 @@ export class NoteSession {
     if (this.shown.syncedXml)
       xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml, this.editor.loadedXml)
     const fields = { ...columnsOf(xml), updateTime: Date.now() }
-    const attachments = attachmentsOf(xml, { loadedXml, resources: note.resources }, this.editor.metaSourceMap)
+    const earlier = this.editor.startNewAllResources?.[guid]
+    const attachments = attachmentsOf(xml, { loadedXml, resources: note.resources, earlier }, this.editor.metaSourceMap)
     // The notes tell the user of a write that fails, keep the edit and try again. But the row may never take it.
     updateCurrentNoteInfo('content', fields, attachments, guid)
       .then(() => guid === this.guid && localData.unsavedEdit(guid) && this.isEditable())

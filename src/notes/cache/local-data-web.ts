@@ -1,6 +1,7 @@
 /** The note cache of the web build. It holds the only copy of a change until that is uploaded. */
-import { textOf, type Note } from '../common/records'
-import { uniqueByGuid } from '../list-helpers'
+import type { GoneRecords } from '../common/cloud-sync'
+import { BINNED, textOf, type Note } from '../common/records'
+import { byGuid, uniqueByGuid } from '../list-helpers'
 import { LocalDataCommon } from './local-data-common'
 import { keepLoadedXml } from './merged-text'
 import { writtenFields, type NoteField } from './pure-note'
@@ -47,6 +48,16 @@ export class LocalDataWeb extends LocalDataCommon {
     if (!note?.inCloud) return
     const { contentDigest, content } = note.inCloud
     Object.assign(note, textOf(note.inCloud), { contentDigest, originContent: content })
+  }
+
+  /** The record of a removed file stays: the user's edit may name the file, which brings it back. */
+  override dropRecords({ resources, ...others }: GoneRecords) {
+    super.dropRecords(others)
+    const gone = byGuid(resources)
+    for (const resource of this.resources.filter(({ guid }) => gone.has(guid))) {
+      const updateSequenceNum = gone.get(resource.guid)!.updateSequenceNum ?? resource.updateSequenceNum
+      Object.assign(resource, { deleted: BINNED, dirty: 0, updateSequenceNum })
+    }
   }
 
   override mergeNoteListToLocalData(notes: Note[], replace = false) {

@@ -81,25 +81,25 @@ test('attachments are added, reordered, removed and put back; those left out are
   await openStored()
   put('File', { guid: 'file-a', path: '/a.png', thumbPath: '/a-small.png' })
   globalThis.$editor = { finalAllResources: {}, dispatch() {}, getBody: () => document.body } as unknown as NoteEditor
-  await attach('a', 'table', 'b')
+  await attach('a', 'table', 'c')
   expect(store.currentNote.resources![0]).toMatchObject({
     clientType: 'image',
     url: expect.stringContaining('a-small'),
   })
   expect(getResourceMap()).toMatchObject({ a: { metaId: 'file-a' }, table: { metaId: 'table' } })
-  await attach('b', 'a', 'table')
-  expect(['a', 'table', 'b'].map((guid) => row('Resource', guid)!.sort)).toEqual([1, 2, 0])
+  await attach('c', 'a', 'table')
+  expect(['a', 'table', 'c'].map((guid) => row('Resource', guid)!.sort)).toEqual([1, 2, 0])
   await attach('table')
   await attach('table', 'a')
   await saveNoteTaskBeforeLeave()
-  expect(['a', 'table', 'b'].map((guid) => row('Resource', guid)!.deleted)).toEqual([1, 1, -1])
+  expect(['a', 'table', 'c'].map((guid) => row('Resource', guid)!.deleted)).toEqual([1, 1, -1])
 })
 
 test('a new order of attachments brings none back that was removed elsewhere', async () => {
   await openStored()
   await attach('a', 'b')
   put('Resource', { guid: 'b', deleted: 0 })
-  await attach('b', 'a')
+  await updateCurrentNoteInfo('content', {}, { attachArray: [{ guid: 'b' }, { guid: 'a' }] })
   expect(row('Resource', 'b')).toMatchObject({ deleted: 0, sort: 0 })
 })
 

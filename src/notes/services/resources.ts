@@ -27,6 +27,8 @@ export interface AttachmentInfo {
   attachArray?: Attachment[]
   /** By attachment guid. */
   metaSourceMap?: Record<string, FileSource | undefined>
+  /** The resources that the note had when it was opened, or has got since. */
+  earlier?: Resource[]
 }
 
 const TABLE = 'table'
@@ -65,7 +67,7 @@ export function createResource(note: Note, attachment: Attachment, source: FileS
 }
 
 /** Compares the note's resources with the editor's attachments. One whose file isn't known yet is passed over. */
-export function getUpdateResource(note: Note, { attachArray, metaSourceMap = {} }: AttachmentInfo) {
+export function getUpdateResource(note: Note, { attachArray, metaSourceMap = {}, earlier }: AttachmentInfo) {
   const known = byGuid(note.resources)
   const kept = new Map<string, Resource>()
   const newResources: Resource[] = []
@@ -73,7 +75,8 @@ export function getUpdateResource(note: Note, { attachArray, metaSourceMap = {} 
     const { guid } = attachment
     if (kept.has(guid)) continue
     const source = attachment.type === TABLE ? { guid } : metaSourceMap?.[guid]
-    const resource = known.get(guid) ?? putBack(guid) ?? (source && createResource(note, attachment, source, position))
+    const resource =
+      known.get(guid) ?? putBack(guid, earlier) ?? (source && createResource(note, attachment, source, position))
     if (!resource) continue
     kept.set(guid, resource)
     if (!known.has(guid)) newResources.push(resource)
@@ -82,12 +85,10 @@ export function getUpdateResource(note: Note, { attachArray, metaSourceMap = {} 
   return { newResources, newAllResources: [...kept.values()], toRemoveResources }
 }
 
-/** An attachment that an undo brings back. If its removal isn't uploaded yet, the two changes cancel out. */
-function putBack(guid: string): Resource | undefined {
-  const resource = localData.resources.find((each) => each.guid === guid)
-  return (
-    resource && Object.assign(resource, { deleted: LIVE, dirty: resource.updateSequenceNum && resource.dirty ? 0 : 1 })
-  )
+/** An attachment that an undo brings back. The cloud may have its removal already, so this is a change like any other. */
+function putBack(guid: string, earlier: Resource[] = []): Resource | undefined {
+  const resource = [...localData.resources, ...earlier].find((each) => each.guid === guid)
+  return resource && Object.assign(resource, { deleted: LIVE, dirty: 1 })
 }
 
 export function iSSourceArrayOrderEqual(resources?: Resource[], attachments?: Attachment[]): boolean {

@@ -277,6 +277,46 @@ test('an attachment is uploaded though it was removed and put back, or the cloud
   expect(cloud.notes.records.live('resources').map(({ noteGuid }) => noteGuid)).toEqual(['n', 'n'])
 })
 
+test.each([
+  ['is sent afterwards', () => {}],
+  ['is under way', (undo: () => unknown) => whilePushing(undo)],
+  ['was stored, but its answer lost', () => uploadUnanswered({ isOffline: true })],
+  ['was uploaded, and pulled', () => doSaveAllService().then(getLastestSyncData)],
+])('a picture that an undo brings back stays in the cloud when the upload of its deletion %s', async (_, upload) => {
+  cloud.notes.records.put('resources', { guid: 'r', noteGuid: 'n', name: 'IMG_1.png' })
+  await openStored()
+  const earlier = store.currentNote.resources!
+  const save = (content: string, ...attachArray: { guid: string }[]) =>
+    updateCurrentNoteInfo('content', { content }, { attachArray, earlier })
+  const undo = () => save('<p>old</p><qnote-image filename="IMG_1.png"></qnote-image>', { guid: 'r' })
+  await save('<p>old</p>')
+  await upload(undo)
+  await undo()
+  await doSaveAllService()
+  await getLastestSyncData()
+  expect([cloud.notes.records.live('resources'), store.currentNote.resources]).toMatchObject([[{}], [{ guid: 'r' }]])
+  expect(hasUnsentChanges()).toBe(false)
+  await save('<p>old</p>')
+  await doSaveAllService()
+  expect(cloud.notes.records.live('resources')).toEqual([])
+})
+
+test('a picture stays whose paragraph was deleted here and changed on the phone', async () => {
+  const paragraph = (text: string) => `<p>${text}<qnote-image filename="IMG_1.png"></qnote-image></p>`
+  cloud.notes.records.put('resources', { guid: 'r', noteGuid: 'n', name: 'IMG_1.png' })
+  await openStored()
+  cloud.notes.write({ guid: 'n', content: paragraph('one') })
+  await openNote('n')
+  await updateCurrentNoteInfo('content', { content: '<p>mine</p>' }, { attachArray: [] })
+  localData.deleteResourceGuids = ['r']
+  cloud.notes.write({ guid: 'n', content: paragraph('one and two') })
+  await doSaveAllService()
+  expect([inCloud()!.content, cloud.notes.records.live('resources')]).toMatchObject([
+    expect.stringContaining('IMG_1.png'),
+    [{ guid: 'r' }],
+  ])
+})
+
 test('a pull goes through every chunk, and takes up again with the one that failed', async () => {
   for (let at = 0; at < 350; at++) cloud.notes.records.put('noteBooks', { guid: `b${at}` })
   const first = { body: { code: 0, data: cloud.notes.records.chunk(0, 200) } }

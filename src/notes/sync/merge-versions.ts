@@ -5,8 +5,9 @@ import { localData } from '../cache/local-data'
 import { mergedText } from '../cache/merged-text'
 import { PURE_FIELDS } from '../cache/pure-note'
 import type { RecordChanges } from '../common/cloud-sync'
+import { isNamedIn } from '../common/named-files'
 import { obstacleTo, refusesEdits } from '../common/obstacles'
-import { isSameText, textOf, type Note, type SyncedRecord } from '../common/records'
+import { isSameText, LIVE, textOf, type Note, type SyncedRecord } from '../common/records'
 import { noteGlobalData } from '../editor-link'
 import { byGuid, guidsOf, uniqueByGuid } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
@@ -59,6 +60,20 @@ function storedUpload(ours: Note, inCloud: Note): Note | undefined {
     const isSame = isSameText(sent, inCloud) && !differs(sent, inCloud, ['updateTime', 'attrUpdateTime'])
     return isSame || includesEdit(loaded, documentOf(sent), stored)
   })
+}
+
+/**
+ * For the user's edits: a file lives as long as its note names it. An undo or a merge can have brought the name back,
+ * whatever has become of the file's record.
+ */
+export function putBackNamedFiles() {
+  const edited = byGuid(localData.notes.filter(({ dirty }) => dirty))
+  for (const resource of localData.resources) {
+    const isRemoved = resource.deleted !== LIVE && isNamedIn(edited.get(resource.noteGuid)?.content, resource)
+    if (isRemoved) Object.assign(resource, { deleted: LIVE, dirty: 1 })
+  }
+  const live = localData.resources.filter(({ deleted }) => deleted === LIVE)
+  localData.deleteResourceGuids = localData.deleteResourceGuids.filter((guid) => !guidsOf(live).includes(guid))
 }
 
 /** Those of cached notes, also when the note itself hasn't changed. */

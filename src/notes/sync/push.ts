@@ -22,6 +22,7 @@ import { byGuid, guidsOf } from '../list-helpers'
 import { isNotEmptyNote } from '../services/empty-notes'
 import { useNoteStore } from '../store/note-store'
 import { differs, NOTE_FIELDS, RESOURCE_FIELDS, TAG_FIELDS } from './changed-fields'
+import { putBackNamedFiles } from './merge-versions'
 import { refreshLocalDataToStore } from './publish'
 import { getLastestSyncData, updateOpenNote } from './pull'
 
@@ -84,6 +85,7 @@ async function push(): Promise<boolean> {
   lastFailure = undefined
   if (!(await mayUpload())) return false
   for (let tries = 0; tries < MAX_TRIES; tries++) {
+    putBackNamedFiles()
     const { parts, removeNoteInUpdateGuids } = unsentChanges()
     if (!Object.keys(parts).length) {
       // Only the pull after a failed try has brought the refusal, so the user has to be told.
@@ -229,8 +231,9 @@ export function saveCombineDataToLocalData(upload: CombinedUpload, reply: Upload
   const [notes, tags, resources] = [sent('notes'), sent('tags'), sent('resources')]
   acknowledge(localData.noteBooks, reply.noteBooks)
   acknowledge(localData.tags, reply.tags, (tag) => differs(tag, tags.get(tag.guid) ?? tag, TAG_FIELDS))
+  // One whose removal was sent can have been put back meanwhile.
   acknowledge(localData.resources, reply.resources, (each) =>
-    differs(each, resources.get(each.guid) ?? each, RESOURCE_FIELDS),
+    differs(each, resources.get(each.guid) ?? { ...each, deleted: BINNED }, RESOURCE_FIELDS),
   )
   acknowledge(localData.notes, reply.notes, (note) => {
     const form = notes.get(note.guid)

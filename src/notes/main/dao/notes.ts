@@ -5,6 +5,7 @@ import { obstacleTo } from '../../common/obstacles'
 import { isSameText, LIVE, textOf, type Note, type NoteRow, type NoteUserInfo } from '../../common/records'
 import { failAs, LIST, omit, pick, printFailure, type Methods } from './methods'
 import { toNoteRecord, toNoteRow } from './record-forms'
+import { followText } from './resources'
 
 /** The settings row is the same for every account. */
 const SETTINGS_USER = 'visitor'
@@ -68,6 +69,7 @@ export const noteWrites = {
       const stored = toNoteRecord(row!)
       if (isTextEdit && expected && !isSameText(stored, expected)) return { isStored: false, stored: textOf(stored) }
       await writeEdit(this, note)
+      if (isTextEdit) await followText(this, note.guid, stored.content, note.content)
       return { isStored: true, obstacle }
     })
   },

@@ -1,12 +1,16 @@
 /** The attachments of notes. */
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import { TaskQueue } from '@/data/main/task-queue'
-import { BINNED, ERASED, LIVE, type Resource, type ResourceChanges, type ResourceKind } from '../../common/records'
+import { isNamedIn } from '../../common/named-files'
+import { BINNED, ERASED, LIVE } from '../../common/records'
+import type { Note, NoteRow, Resource, ResourceChanges, ResourceKind } from '../../common/records'
 import { failAs, LIST, omit, pick, printFailure, trace, type Methods } from './methods'
 
 /** The sync service's state of a removed resource. It must go when the resource is put back. */
 const REMOVAL_STATUS = 10
 const MARK = `UPDATE Resource SET deleted = ?, dirty = 1, updateTime = ? WHERE guid IN ${LIST}`
+
+type Text = Note['content']
 
 const updates = new TaskQueue()
 
@@ -37,7 +41,7 @@ export const resourceWrites = {
   },
 
   async note_deleteResourcesDao(guids) {
-    await this.transaction(() => this.run(MARK, [ERASED, Date.now(), guids]))
+    await this.transaction(() => removeResources(this, ERASED, guids))
   },
 } satisfies Methods
 
@@ -54,8 +58,31 @@ async function doUpdateResource(database: SqliteDatabase, changes: ResourceChang
   }
   if (toRemoveResources) {
     trace('删除附件 %j', toRemoveResources)
-    await database.run(MARK, [BINNED, Date.now(), toRemoveResources])
+    await removeResources(database, BINNED, toRemoveResources)
   }
+}
+
+/** A removed file can be named again: another device has edited the paragraph that the user has deleted. */
+async function removeResources(database: SqliteDatabase, deleted: number, guids: string[]) {
+  const rows = <Row>(sql: string, list: string[]) => database.allWithParams<Row>(`${sql} WHERE guid IN ${LIST}`, [list])
+  const resources = await rows<Resource>('SELECT guid, name, noteGuid FROM Resource', guids)
+  const noteGuids = [...new Set(resources.map(({ noteGuid }) => noteGuid))]
+  const notes = await rows<Pick<NoteRow, 'guid' | 'contentNote'>>('SELECT guid, contentNote FROM Note', noteGuids)
+  const texts = new Map(notes.map(({ guid, contentNote }) => [guid, contentNote]))
+  const unnamed = resources.filter((resource) => !isNamedIn(texts.get(resource.noteGuid), resource))
+  await database.run(MARK, [deleted, Date.now(), unnamed.map(({ guid }) => guid)])
+}
+
+/** A file lives as long as its note's text names it. Call this in the transaction that replaces one text by another. */
+export async function followText(database: SqliteDatabase, noteGuid: string, before: Text, after: Text) {
+  const resources = await database.allWithParams<Resource>('SELECT * FROM Resource WHERE noteGuid = ?', [noteGuid])
+  const live = resources.filter(({ deleted }) => deleted === LIVE)
+  for (const resource of resources) {
+    if (live.includes(resource) || !isNamedIn(after, resource)) continue
+    await addResource(database, { ...resource, deleted: LIVE, dirty: 1 })
+  }
+  const dropped = live.filter((resource) => isNamedIn(before, resource) && !isNamedIn(after, resource))
+  if (dropped.length) await database.run(MARK, [BINNED, Date.now(), dropped.map(({ guid }) => guid)])
 }
 
 /** An attachment that an undo brings back has its row still, with the keys that the sync service gave it. */
