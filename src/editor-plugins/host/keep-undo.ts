@@ -1,7 +1,7 @@
 /** What the user has typed can still be undone after a newer version of the note was loaded, and that version stays. */
 import type { Editor } from 'hugerte'
 import { commonBlocks } from '@/notes/text/common-blocks'
-import { mergeBlocks } from '@/notes/text/merge-edit'
+import { changesOf, mergeChanges } from '@/notes/text/merge-edit'
 import { parseInert } from '../shared/markup'
 import { peekAtLevels, type Level } from '../shared/quiet-change'
 import { closeUndoStep } from '../shared/undo-holds'
@@ -46,12 +46,12 @@ function changeOf(before: string[], fresh: string[]) {
   const drawings = new Map(pairs.map(([at, freshAt]) => [before[at]!, fresh[freshAt]!]))
   const drawAnew = (block: string) => drawings.get(block) ?? block
   const old = before.map(drawAnew)
-  const unchanged = indexesOf(commonBlocks(old, fresh))
+  const change = changesOf(old, fresh)
   return (level: Level) => {
     const blocks = blocksOf(level).map(drawAnew)
-    const same = indexesOf(commonBlocks(old, blocks))
-    if (old.some((_, at) => !unchanged.has(at) && !same.has(at))) return undefined
-    const merged = mergeBlocks(old, fresh, blocks)
+    const step = changesOf(old, blocks)
+    if (old.some((_, at) => !change.kept.has(at) && !step.kept.has(at))) return undefined
+    const merged = mergeChanges(old, change, step)
     const places = new Map(commonBlocks(blocks, merged))
     const follow = (part: unknown) => (Array.isArray(part) ? movedPath(part, places) : part)
     const moved = (bookmark: object | null) =>
@@ -60,5 +60,3 @@ function changeOf(before: string[], fresh: string[]) {
     return { content: merged.join(''), bookmark: moved(bookmark), beforeBookmark: moved(beforeBookmark) }
   }
 }
-
-const indexesOf = (pairs: [number, number][]) => new Set(pairs.map(([at]) => at))

@@ -20,17 +20,18 @@ export interface LoadedXml {
   written: string
 }
 
-/** `other` with the change from `before` to `after`. A block that both have changed is kept in both forms. */
+/** `other` with the change from `before` to `after`. */
 export function mergeEdit(before: string, after: string, other: string, loaded?: LoadedXml): string {
   const forms = loaded && writtenForms(loaded)
   const [old, edited, target] = [partsOf(before, forms), partsOf(after), partsOf(other, forms)]
   const head = edited.head.map((part, at) => (part === old.head[at] ? target.head[at] : part))
-  return [...head, ...mergeBlocks(old.blocks, edited.blocks, target.blocks)].join('')
+  const merged = mergeChanges(old.blocks, changesOf(old.blocks, edited.blocks), changesOf(old.blocks, target.blocks))
+  return [...head, ...merged].join('')
 }
 
-export function mergeBlocks(old: string[], edited: string[], target: string[]): string[] {
+/** A block that both have changed is kept in both forms. */
+export function mergeChanges(old: string[], ours: Changes, theirs: Changes): string[] {
   const merged: string[] = []
-  const [ours, theirs] = [changesOf(old, edited), changesOf(old, target)]
   for (let at = 0; at <= old.length; at++) {
     merged.push(...union(theirs.inserted.get(at), ours.inserted.get(at)))
     merged.push(...union(theirs.replacing.get(at), ours.replacing.get(at)))
@@ -82,7 +83,7 @@ function partsOf(xml: string, forms?: Map<string, string>) {
   return { head: parts.slice(0, HEAD_LENGTH), blocks: parts.slice(HEAD_LENGTH).filter((part) => part.trim()) }
 }
 
-function changesOf(old: string[], blocks: string[]): Changes {
+export function changesOf(old: string[], blocks: string[]): Changes {
   const changes: Changes = { kept: new Set(), inserted: new Map(), replacing: new Map() }
   let [oldStart, start] = [0, 0]
   for (const [oldAt, at] of [...commonBlocks(old, blocks), [old.length, blocks.length] as const]) {
