@@ -27,18 +27,21 @@ export function settleEdgeBlanks(editor: Editor, root: Element) {
   }
 
   for (const text of textNodesOf(root)) {
-    const [leading, trailing] = [LEADING_BLANK.exec(text.data), TRAILING_BLANK.test(text.data)]
+    const [leading, trailing] = [LEADING_BLANK.exec(text.data), TRAILING_BLANK.exec(text.data)]
     if ((!leading && !trailing) || !closest(text, 'p, li, [data-qnote-tag] [contenteditable="true"]')) continue
     // Inside a format with text of its own, loading leaves a blank alone.
     const isDroppedOnLoad = isBlock(text.parentNode!) || !text.parentNode!.textContent!.trim()
-    if (trailing && isDroppedOnLoad && gapToEdge(text, 'nextSibling') !== undefined) {
-      text.data = text.data.replace(TRAILING_BLANK, '')
+    const [before, after] = [gapToEdge(text, 'previousSibling'), gapToEdge(text, 'nextSibling')]
+    // With a filler between it and the edge, the browser shows a blank.
+    if (trailing && after !== undefined) {
+      const isShown = (trailing[0] + after).includes(` ${FILLER}`) && (trailing.index > 0 || before === undefined)
+      if (isShown) text.data = text.data.replace(TRAILING_BLANK, '\u00A0')
+      else if (isDroppedOnLoad) text.data = text.data.replace(TRAILING_BLANK, '')
     }
-    const gap = leading ? gapToEdge(text, 'previousSibling') : undefined
-    if (gap === undefined) continue
-    // Behind a filler the browser shows it.
-    if (leading![1] || gap.includes(FILLER)) text.data = text.data.replace(LEADING_BLANK, '\u00A0')
-    else if (isDroppedOnLoad) text.data = text.data.replace(/^ +/, '')
+    if (leading && before !== undefined) {
+      if (leading[1] || before.includes(FILLER)) text.data = text.data.replace(LEADING_BLANK, '\u00A0')
+      else if (isDroppedOnLoad) text.data = text.data.replace(/^ +/, '')
+    }
   }
 }
 

@@ -56,7 +56,8 @@ test.each([
 
 test.each([
   ['that shows behind a filler is kept', '<strong>\uFEFF</strong> a', '&nbsp;a'],
-  ['that never shows is dropped', '<strong></strong> a <em>\uFEFF</em><br>', 'a'],
+  ['that shows before a filler is kept', '<strong>a \uFEFF</strong>', '<strong>a&nbsp;</strong>'],
+  ['that never shows is dropped', '<strong></strong> a<em>\uFEFF</em> <br>', 'a'],
   ['inside a format stays as it is', '<strong> a </strong>', '<strong> a </strong>'],
 ])('a blank at the edge of a line %s', async (_name, edited, saved) => {
   await load('<p>a</p>')
