@@ -17,6 +17,7 @@ import { parseInert, parseNoteXml } from '../shared/markup'
 import { COPIED_BLOCKS } from '../shared/note-html-exporter'
 import { QnoteXmlConverter } from './converter/qnote-xml-converter'
 import { keepShownLines } from './converter/shown-lines'
+import { keepStyledFormats } from './converter/styled-formats'
 
 /** A button's label and what a form holds are text like any other. A note has one title and one configuration, and keeps its own. */
 const NEVER_PASTED = [
@@ -59,6 +60,7 @@ function prepare(html: string, isIntoDecoration = false): HTMLElement {
     field.replaceWith(` ${chosen?.text ?? ''} `)
   }
   keepShownLines(wrapper)
+  keepStyledFormats(wrapper)
   if (isIntoDecoration) for (const marker of findAll(wrapper, MARKER)) marker.remove()
   return wrapper
 }

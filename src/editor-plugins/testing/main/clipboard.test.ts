@@ -36,6 +36,11 @@ test.each([
     'a<span type="1" style="background-color: red;">b</span>',
   ],
   ['blocks in a bold element', '<b id="docs-internal-guid-1"><p>a</p><h1>b</h1></b>', '<p>a</p><p>b</p>'],
+  [
+    'text of an online word processor',
+    '<b style="font-weight: normal"><span style="font-weight: 700">a</span> b <i style="font-style: normal">c</i></b>',
+    '<strong>a</strong> b c',
+  ],
   ['other tags in a run', '<b>x<sup>2</sup></b>', '<strong>x2</strong>'],
   [
     'nested lists',
