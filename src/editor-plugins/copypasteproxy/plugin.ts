@@ -7,8 +7,9 @@ import { isCaretInFontDecoration } from '../shared/decoration-caret'
 import { closest, FILLER, isText, matches } from '../shared/dom'
 import { fire, later, sendTask } from '../shared/events'
 import { limitPastedText } from '../shared/limits'
-import { escapeHtml, linesToHtml } from '../shared/markup'
+import { escapeHtml } from '../shared/markup'
 import { cleanPastedHtml } from '../shared/pasted-html'
+import { linesToHtml, textToHtml } from '../shared/plain-text'
 import { leaveEmptyDecoration, restyleForDecoration, takesLook } from './decoration-paste'
 import { pasteLines, withoutParagraph } from './line-paste'
 import { addPasteCommand } from './paste-command'
@@ -72,7 +73,7 @@ function paste(editor: Editor, clipboard: DataTransfer, target: Node) {
 function pasteIntoBlock(editor: Editor, text: string) {
   const fitting = limitPastedText(editor, text)
   if (!fitting) return
-  editor.selection.setContent(escapeHtml(fitting))
+  editor.selection.setContent(textToHtml(fitting))
   editor.selection.collapse()
   report(editor, PasteKind.Plain)
 }
@@ -121,7 +122,7 @@ function pasteText(editor: Editor, pasted: string, isInTable: boolean) {
   const tables = new TablePasteHelper(editor)
   if (!text) return
   if (tables.findSelectedTable()) return tables.fillFirstCell(text)
-  if (closest(editor.selection.getNode(), CELL)) return editor.selection.setContent(escapeHtml(text))
+  if (closest(editor.selection.getNode(), CELL)) return editor.selection.setContent(textToHtml(text))
   if (isInTable) return
 
   const address = text.trim()

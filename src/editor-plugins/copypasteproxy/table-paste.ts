@@ -7,6 +7,7 @@ import { MAX_COLUMNS, MAX_ROWS, TableModel } from '../qnotetable/table-model'
 import { setCaret } from '../shared/caret'
 import { getAttr } from '../shared/dom'
 import { showMessage } from '../shared/events'
+import { keepBlanks } from '../shared/plain-text'
 import { WEIGHT_LIMIT_TEXT, WORD_LIMIT_TEXT, wordsLeft } from '../shared/limits'
 import { countWords, truncateWords } from '../shared/words'
 
@@ -50,7 +51,7 @@ export class TablePasteHelper {
 
   fillFirstCell(text: string) {
     const cell = this.firstSelectedCell()
-    if (cell) this.write(cell, text)
+    if (cell) this.write(cell, keepBlanks(text))
   }
 
   private write(cell: HTMLElement, text: string) {

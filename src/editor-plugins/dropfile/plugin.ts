@@ -7,9 +7,9 @@ import { isCaretInFontDecoration } from '../shared/decoration-caret'
 import { findAll, matches } from '../shared/dom'
 import { fire, later, sendTask } from '../shared/events'
 import { limitPastedText } from '../shared/limits'
-import { escapeHtml } from '../shared/markup'
 import { HANDWRITING_TYPE } from '../shared/note-elements'
 import { cleanPastedHtml } from '../shared/pasted-html'
+import { linesToHtml, textToHtml } from '../shared/plain-text'
 import { fileManager } from '../shared/resources'
 import { sortSymbolsAtSelection } from '../shared/symbol-sort'
 import { prepareDropInDecoration } from './decoration-drop'
@@ -78,10 +78,10 @@ function dropText(editor: Editor, text: string, droppedHtml: string) {
   const report = (type: DropKind) => sendTask(editor, 'CONTENT_FROM', { from: FilesFrom.Drop, type }, true)
   if (isCaretInFontDecoration(editor, editor.selection.getNode(), text)) {
     const fitting = limitPastedText(editor, text)
-    if (fitting) editor.selection.setContent(escapeHtml(fitting))
+    if (fitting) editor.selection.setContent(textToHtml(fitting))
     return report(DropKind.Plain)
   }
-  const html = cleanPastedHtml(editor, droppedHtml || escapeHtml(text).replace(/\r?\n/g, '<br>'))
+  const html = cleanPastedHtml(editor, droppedHtml || linesToHtml(text))
   if (!html) return
   const { xml } = fire(editor, 'HtmlToQnoteXml', { html })
   fire(editor, 'QnoteContextChange', { action: 'Delete' })

@@ -1,20 +1,11 @@
 /** Answers `HtmlToQnoteXml`: pasted or dropped HTML becomes note XML that can be inserted at the caret. */
 import type { Editor } from 'hugerte'
 import { ACTIVE_ELEMENTS } from '../shared/active-content'
-import {
-  closest,
-  CONFIG_BLOCK,
-  findAll,
-  MARKER,
-  rename,
-  textNodesOf,
-  TITLE_BLOCK,
-  TRANSIENT,
-  unwrap,
-} from '../shared/dom'
+import { CONFIG_BLOCK, findAll, MARKER, rename, TITLE_BLOCK, TRANSIENT, unwrap } from '../shared/dom'
 import { listen, log } from '../shared/events'
 import { parseInert, parseNoteXml } from '../shared/markup'
 import { COPIED_BLOCKS } from '../shared/note-html-exporter'
+import { keepPreformatted } from './converter/preformatted'
 import { QnoteXmlConverter } from './converter/qnote-xml-converter'
 import { keepShownLines } from './converter/shown-lines'
 import { keepStyledFormats } from './converter/styled-formats'
@@ -51,7 +42,7 @@ function prepare(html: string, isIntoDecoration = false): HTMLElement {
   // A selected block is copied from the engine's off-screen twin of it.
   for (const holder of findAll(wrapper, `${TRANSIENT}:has([data-qnote-tag]):not([data-qnote-tag] *)`)) unwrap(holder)
   for (const element of findAll(wrapper, NEVER_PASTED)) element.remove()
-  for (const text of textNodesOf(wrapper)) if (text.data.includes('\n') && isPreformatted(text)) breakLines(text)
+  keepPreformatted(wrapper)
   findAll(wrapper, 'code').forEach(unwrap)
   for (const list of findAll(wrapper, 'menu')) rename(list, 'ul')
   for (const field of findAll(wrapper, 'select, input, textarea')) {
@@ -63,17 +54,4 @@ function prepare(html: string, isIntoDecoration = false): HTMLElement {
   keepStyledFormats(wrapper)
   if (isIntoDecoration) for (const marker of findAll(wrapper, MARKER)) marker.remove()
   return wrapper
-}
-
-function isPreformatted(text: Text): boolean {
-  const parent = closest(text, 'pre, [style*="white-space"]')
-  if (!parent || parent.matches('pre')) return Boolean(parent)
-  const { style } = parent
-  return /^(?:pre|break-spaces)/.test(style.whiteSpace || style.getPropertyValue('white-space-collapse'))
-}
-
-/** A line break of the text shows, as `br` does. */
-function breakLines(text: Text) {
-  const lines = text.data.trimEnd().split(/\r?\n/)
-  text.replaceWith(...lines.flatMap((line, at) => (at ? [text.ownerDocument.createElement('br'), line] : [line])))
 }

@@ -3,6 +3,7 @@ import type { Editor } from 'hugerte'
 import { setCaret } from '../shared/caret'
 import { mayHaveClipboardItems } from '../shared/clipboard-actions'
 import { findAll } from '../shared/dom'
+import { restoreBlanks } from '../shared/plain-text'
 import { CELL_INPUT, WRAP } from './class-names'
 import {
   HighlightFrame,
@@ -132,7 +133,7 @@ export class TableController {
   getSelectedText(): string {
     const rows = this.tableInstance ? findAll(this.tableInstance.getSelectedContent(), 'tr') : []
     const textsOf = (row: HTMLElement) => findAll(row, 'td').map((cell) => cell.textContent)
-    return rows.map((row) => `${textsOf(row).join(' ')}\n`).join('')
+    return restoreBlanks(rows.map((row) => `${textsOf(row).join(' ')}\n`).join(''))
   }
 
   clearSelectedContent() {

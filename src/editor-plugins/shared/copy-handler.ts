@@ -7,7 +7,7 @@ import { log, showMessage } from './events'
 import { escapeHtml, parseInert } from './markup'
 import { NoteHtmlExporter } from './note-html-exporter'
 import { loadXHR } from './pictures'
-import { getInnerText } from './plain-text'
+import { getInnerText, restoreBlanks } from './plain-text'
 import { endOf, rangeBetween } from './points'
 
 const COPIED_TEXT = '复制成功'
@@ -24,7 +24,7 @@ export class clipboardCopyHandler {
     const selected = this.getSelectionDom()
     if (node.closest(TITLE_BLOCK)) {
       event.clipboardData?.setData('text/html', escapeHtml(selected.textContent))
-      event.clipboardData?.setData('text/plain', selected.textContent)
+      event.clipboardData?.setData('text/plain', restoreBlanks(selected.textContent))
     } else if (tag === 'qnote-image') void this.convertImageTobase64(node)
     else if (selected.firstChild) void this.copyContent(selected, tag)
   }

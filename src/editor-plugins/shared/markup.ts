@@ -13,12 +13,6 @@ export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) 
 export const translate = (text: string, ...values: (string | number)[]) =>
   hugerte.util.I18n.translate([text, ...values])
 
-/** Plain text as paragraphs. The first line joins the one at the caret. */
-export function linesToHtml(text: string): string {
-  const [first, ...others] = text.split(/\r\n|[\r\n]/).map(escapeHtml)
-  return first + others.map((line) => `<p>${line}</p>`).join('')
-}
-
 /** Each with a blank before it. One without a value is left out. */
 export function attributesHtml(attributes: Record<string, string | number | undefined>): string {
   return Object.entries(attributes)

@@ -1,5 +1,26 @@
-/** A note, or a piece of one, as lines of text for programs that take no HTML. */
+/**
+ * Plain text that is pasted into a note, and a note as text for programs that take no HTML. HTML shows several blanks, or
+ * a tab, as one blank. So a note holds other characters in their place, and a copy turns them back.
+ */
 import { findAll } from './dom'
+import { escapeHtml } from './markup'
+
+const FIXED_BLANK = '\u00A0'
+/** Stands for a tab. It is about as wide, and other texts don't use it. */
+const EM_QUAD = '\u2001'
+
+/** A blank at either end stays as it is: the engine settles it with the text beside it. */
+export const keepBlanks = (text: string) =>
+  text.replaceAll('\t', EM_QUAD).replace(/ (?=[ \r\n])|(?<=[\r\n]) /g, FIXED_BLANK)
+export const restoreBlanks = (text: string) => text.replaceAll(EM_QUAD, '\t').replaceAll(FIXED_BLANK, ' ')
+
+export const textToHtml = (text: string) => escapeHtml(keepBlanks(text))
+
+/** As paragraphs. The first line joins the one at the caret. */
+export function linesToHtml(text: string): string {
+  const [first, ...others] = textToHtml(text).split(/\r\n|[\r\n]/)
+  return first + others.map((line) => `<p>${line.replace(/ $/, FIXED_BLANK)}</p>`).join('')
+}
 
 /** 1 is "a", 26 is "z", 27 is "aa". */
 export function numberToLetters(number: number): string {
@@ -39,5 +60,5 @@ export function getInnerText(root: HTMLElement): string {
     })
   }
   for (const video of findAll(root, 'video')) video.remove()
-  return root.textContent.replaceAll('\uFEFF', '')
+  return restoreBlanks(root.textContent.replaceAll('\uFEFF', ''))
 }

@@ -7,8 +7,8 @@ import { setCaret } from '../shared/caret'
 import { closest, getAttr, isText, TITLE_BLOCK } from '../shared/dom'
 import { listen, showMessage } from '../shared/events'
 import { countNoteWords, limitPastedText } from '../shared/limits'
-import { escapeHtml, linesToHtml } from '../shared/markup'
 import { NOTE_OPTIONS, option } from '../shared/options'
+import { linesToHtml, textToHtml } from '../shared/plain-text'
 import { countWords, splitsPair, truncateWords } from '../shared/words'
 
 declare module '../shared/events' {
@@ -107,9 +107,9 @@ function pasteIntoLimitedElement(editor: Editor, event: EditorEvent<ClipboardEve
   const text = limitPastedText(editor, pasted)
   const [head, rest] = [truncateWords(text, room), truncateWords(text, room, true)]
   editor.undoManager.transact(() => {
-    if (head) editor.selection.setContent(escapeHtml(head))
+    if (head) editor.selection.setContent(textToHtml(head))
     editor.selection.collapse()
-    if (rest && element.closest(TITLE_BLOCK)) editor.execCommand('InsertTextInContent', false, escapeHtml(rest))
+    if (rest && element.closest(TITLE_BLOCK)) editor.execCommand('InsertTextInContent', false, textToHtml(rest))
   })
   if (countWords(pasted) >= room) showMessage(editor, 'info', limitTextOf(element))
 }

@@ -31,7 +31,7 @@ const KEPT_ATTRIBUTES = [
 /** What can't stand inside a run of text. */
 export const BLOCK_SELECTOR = [...CONTAINER_TAGS.filter((name) => name !== 'button'), 'ul', 'ol', 'table'].join()
 /** Where a line of the page ends. */
-const LINE_EDGE = `${BLOCK_SELECTOR}, br, hr, li, tr, td, th, caption, table-td`
+export const LINE_EDGE = `${BLOCK_SELECTOR}, br, hr, li, tr, td, th, caption, table-td`
 
 const nameOf = (node: Node) => node.nodeName.toLowerCase()
 

@@ -41,6 +41,11 @@ test.each([
     '<b style="font-weight: normal"><span style="font-weight: 700">a</span> b <i style="font-style: normal">c</i></b>',
     '<strong>a</strong> b c',
   ],
+  [
+    'coloured code',
+    '<pre><b>a</b>:\n    <i>b</i>\tc\n</pre>',
+    '<p><strong>a</strong>:</p><p>&nbsp;&nbsp;&nbsp; <em>b</em>\u2001c</p>',
+  ],
   ['other tags in a run', '<b>x<sup>2</sup></b>', '<strong>x2</strong>'],
   [
     'nested lists',
@@ -145,6 +150,17 @@ test.each([
   expect(await content()).toBe(after)
   await press('Control+z')
   expect(await content()).toBe(before.replace(/[[\]^]/g, ''))
+})
+
+test('text from a terminal keeps its blanks, and is copied as it was', async () => {
+  const text = 'ls  -la\n    a  1 \n b\tc\n'
+  await load('<p>^</p>')
+  await paste({ text })
+  const saved = await content()
+  await load(saved.replace('>ls', '>[ls').replace('c<', 'c]<'))
+  expect(await content()).toBe(saved)
+  await press('Control+c')
+  await expect.poll(clipboardText).toBe(text)
 })
 
 test('text from the phone keeps its lines', async () => {

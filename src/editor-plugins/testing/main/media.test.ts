@@ -100,7 +100,7 @@ test.each([
 })
 
 test.each([
-  ['text', '<p>a^</p>', { text: '1 <b\n2' }, '<p>a1 &lt;b</p><p>2</p>'],
+  ['text', '<p>a^</p>', { text: '1 <b\n  2' }, '<p>a1 &lt;b</p><p>&nbsp; 2</p>'],
   ['HTML', '<p>a^</p>', { text: 'x', html: '<b>x</b><script>1</script>' }, '<p>a<strong>x</strong></p>'],
   [
     'text in a highlight',
