@@ -1,18 +1,18 @@
 /**
- * Plain text that is pasted into a note, and a note as text for programs that take no HTML. HTML shows several blanks, or
- * a tab, as one blank. So a note holds other characters in their place, and a copy turns them back.
+ * Plain text that is pasted into a note, and a note as text for programs that take no HTML. HTML shows several blanks as
+ * one. So a note holds fixed ones in their place, and a copy turns them back.
  */
 import { findAll } from './dom'
 import { escapeHtml } from './markup'
 
 const FIXED_BLANK = '\u00A0'
-/** Stands for a tab. It is about as wide, and other texts don't use it. */
-const EM_QUAD = '\u2001'
+/** As wide as most editors show it. HTML has no tabs. */
+const TAB = '    '
 
 /** A blank at either end stays as it is: the engine settles it with the text beside it. */
 export const keepBlanks = (text: string) =>
-  text.replaceAll('\t', EM_QUAD).replace(/ (?=[ \r\n])|(?<=[\r\n]) /g, FIXED_BLANK)
-export const restoreBlanks = (text: string) => text.replaceAll(EM_QUAD, '\t').replaceAll(FIXED_BLANK, ' ')
+  text.replaceAll('\t', TAB).replace(/ (?=[ \r\n])|(?<=[\r\n]) /g, FIXED_BLANK)
+export const restoreBlanks = (text: string) => text.replaceAll(FIXED_BLANK, ' ')
 
 export const textToHtml = (text: string) => escapeHtml(keepBlanks(text))
 

@@ -44,7 +44,7 @@ test.each([
   [
     'coloured code',
     '<pre><b>a</b>:\n    <i>b</i>\tc\n</pre>',
-    '<p><strong>a</strong>:</p><p>&nbsp;&nbsp;&nbsp; <em>b</em>\u2001c</p>',
+    '<p><strong>a</strong>:</p><p>&nbsp;&nbsp;&nbsp; <em>b</em>&nbsp;&nbsp;&nbsp; c</p>',
   ],
   ['other tags in a run', '<b>x<sup>2</sup></b>', '<strong>x2</strong>'],
   [
@@ -153,9 +153,9 @@ test.each([
 })
 
 test('text from a terminal keeps its blanks, and is copied as it was', async () => {
-  const text = 'ls  -la\n    a  1 \n b\tc\n'
+  const text = 'ls  -la\n    a  1 \n b    c\n'
   await load('<p>^</p>')
-  await paste({ text })
+  await paste({ text: text.replace('b    c', 'b\tc') })
   const saved = await content()
   await load(saved.replace('>ls', '>[ls').replace('c<', 'c]<'))
   expect(await content()).toBe(saved)
