@@ -317,6 +317,98 @@ test('a picture stays whose paragraph was deleted here and changed on the phone'
   ])
 })
 
+const PICTURE = { guid: 'r', noteGuid: 'n', name: 'IMG_1.png' }
+const withPicture = (text: string) => `<p>${text}<qnote-image filename="IMG_1.png"></qnote-image></p>`
+
+test('the page that one comes back to learns which pictures were removed elsewhere', async () => {
+  cloud.notes.records.put('resources', PICTURE)
+  await openStored()
+  cloud.notes.write({ guid: 'n', content: withPicture('one') })
+  await openNote('n')
+  const removeElsewhere = (content: string) => {
+    cloud.notes.write({ guid: 'n', content })
+    cloud.notes.records.change('resources', ['r'], { deleted: 0 })
+  }
+  removeElsewhere('<p>one</p>')
+  await refreshOpenNote()
+  expect(store.currentNote.resources).toEqual([])
+  cloud.notes.write({ guid: 'n', content: withPicture('one') })
+  cloud.notes.records.change('resources', ['r'], { deleted: 1 })
+  await refreshOpenNote()
+  await type(withPicture('one and two'))
+  removeElsewhere('<p>one</p>')
+  await refreshOpenNote()
+  await doSaveAllService()
+  expect(inCloud()!.content).toContain('IMG_1.png')
+  expect(cloud.notes.records.live('resources')).toHaveLength(1)
+})
+
+test('a picture that was dropped here stays when the phone has put it back before the note is left', async () => {
+  cloud.notes.records.put('resources', PICTURE)
+  await openStored()
+  const leave = () => {
+    localData.deleteResourceGuids = ['r']
+    return doSaveAllService()
+  }
+  await updateCurrentNoteInfo('content', { content: '<p>mine</p>' }, { attachArray: [] })
+  await doSaveAllService()
+  cloud.notes.write({ guid: 'n', content: withPicture('theirs') })
+  cloud.notes.records.change('resources', ['r'], { deleted: 1 })
+  await leave()
+  expect(cloud.notes.records.live('resources')).toHaveLength(1)
+  await openNote('n')
+  await updateCurrentNoteInfo('content', { content: '<p>mine</p>' }, { attachArray: [] })
+  await doSaveAllService()
+  await leave()
+  expect(cloud.notes.records.get('resources', 'r')!.deleted).toBe(-1)
+})
+
+test('a picture stays whose deletion the note refuses', async () => {
+  cloud.notes.records.put('resources', PICTURE)
+  await openStored()
+  await updateCurrentNoteInfo('content', { content: '<p>mine</p>' }, { attachArray: [] })
+  localData.deleteResourceGuids = ['r']
+  cloud.notes.write({ guid: 'n', content: withPicture('theirs'), encryptType: 1 })
+  for (const step of [() => {}, () => localData.forgetEdit('n')]) {
+    step()
+    await doSaveAllService()
+    expect(cloud.notes.records.live('resources')).toHaveLength(1)
+  }
+  expect(hasUnsentChanges()).toBe(false)
+})
+
+test('a picture goes that was removed elsewhere while one writes here', async () => {
+  cloud.notes.records.put('resources', PICTURE)
+  await openStored()
+  cloud.notes.write({ guid: 'n', content: `<p>one</p>${withPicture('two')}` })
+  await openNote('n')
+  const write = (text: string, ...attachArray: { guid: string; type?: string }[]) =>
+    updateCurrentNoteInfo('content', { content: `<p>${text}</p>${withPicture('two')}` }, { attachArray })
+  const table = { guid: 't', type: 'table' }
+  await write('mine', { guid: 'r' }, table)
+  cloud.notes.write({ guid: 'n', content: '<p>one</p>' })
+  cloud.notes.records.change('resources', ['r'], { deleted: 0 })
+  const { getNote } = noteApi
+  vi.spyOn(noteApi, 'getNote').mockImplementationOnce(async (guid) => {
+    await write('mine too', table, { guid: 'r' })
+    return getNote(guid)
+  })
+  await doSaveAllService()
+  expect(inCloud()!.content).toMatch(/<p>mine too<\/p>$/)
+  expect(cloud.notes.records.live('resources')).toMatchObject([{ guid: 't' }])
+})
+
+test('a picture goes whose record came only after it was deleted from the text', async () => {
+  await openStored()
+  cloud.notes.write({ guid: 'n', content: withPicture('one') })
+  await openNote('n')
+  cloud.notes.records.put('resources', PICTURE)
+  await type('<p>mine</p>')
+  await getLastestSyncData()
+  await doSaveAllService()
+  expect(cloud.notes.records.live('resources')).toEqual([])
+})
+
 test('a pull goes through every chunk, and takes up again with the one that failed', async () => {
   for (let at = 0; at < 350; at++) cloud.notes.records.put('noteBooks', { guid: `b${at}` })
   const first = { body: { code: 0, data: cloud.notes.records.chunk(0, 200) } }

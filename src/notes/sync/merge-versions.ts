@@ -7,7 +7,7 @@ import { PURE_FIELDS } from '../cache/pure-note'
 import type { RecordChanges } from '../common/cloud-sync'
 import { isNamedIn } from '../common/named-files'
 import { obstacleTo, refusesEdits } from '../common/obstacles'
-import { isSameText, LIVE, textOf, type Note, type SyncedRecord } from '../common/records'
+import { BINNED, isSameText, LIVE, textOf, type Note, type SyncedRecord } from '../common/records'
 import { noteGlobalData } from '../editor-link'
 import { byGuid, guidsOf, uniqueByGuid } from '../list-helpers'
 import { useNoteStore } from '../store/note-store'
@@ -63,17 +63,23 @@ function storedUpload(ours: Note, inCloud: Note): Note | undefined {
 }
 
 /**
- * For the user's edits: a file lives as long as its note names it. An undo or a merge can have brought the name back,
- * whatever has become of the file's record.
+ * For the user's edits: a file lives as long as its note names it. An undo or a merge can have brought the name back or
+ * taken it out, whatever has become of the file's record.
  */
-export function putBackNamedFiles() {
-  const edited = byGuid(localData.notes.filter(({ dirty }) => dirty))
+export function followTexts() {
+  // A deletion goes up with its note, so that the cloud refuses it when somebody has written there since.
+  const deleted = localData.resources.filter(({ guid }) => localData.deleteResourceGuids.includes(guid))
+  for (const { noteGuid } of deleted) Object.assign(localData.findNote(noteGuid) ?? {}, { dirty: 1 })
+  const edited = byGuid(localData.notes.filter(({ dirty, content }) => dirty && content !== undefined))
   for (const resource of localData.resources) {
-    const isRemoved = resource.deleted !== LIVE && isNamedIn(edited.get(resource.noteGuid)?.content, resource)
-    if (isRemoved) Object.assign(resource, { deleted: LIVE, dirty: 1 })
+    const { content, originContent } = edited.get(resource.noteGuid) ?? {}
+    const isNamed = isNamedIn(content, resource)
+    const isDropped = !isNamed && isNamedIn(originContent, resource)
+    if (resource.deleted === LIVE && isDropped) Object.assign(resource, { deleted: BINNED, dirty: 1 })
+    if (resource.deleted !== LIVE && isNamed) Object.assign(resource, { deleted: LIVE, dirty: 1 })
   }
-  const live = localData.resources.filter(({ deleted }) => deleted === LIVE)
-  localData.deleteResourceGuids = localData.deleteResourceGuids.filter((guid) => !guidsOf(live).includes(guid))
+  const live = guidsOf(localData.resources.filter((resource) => resource.deleted === LIVE))
+  localData.deleteResourceGuids = localData.deleteResourceGuids.filter((guid) => !live.includes(guid))
 }
 
 /** Those of cached notes, also when the note itself hasn't changed. */

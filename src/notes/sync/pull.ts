@@ -7,7 +7,7 @@ import { localData } from '../cache/local-data'
 import type { Chunk, GoneRecords } from '../common/cloud-sync'
 import { LIVE, NOTE_SYNC_PROTOCOL_VERSION, SyncType, type Note, type SyncedRecord } from '../common/records'
 import { getPulledUpdateCount, setLastUpdateCount } from '../constants'
-import { byGuid } from '../list-helpers'
+import { byGuid, guidsOf, without } from '../list-helpers'
 import { getSingeNoteServiceWithoutMerge } from '../services/fetch-notes'
 import { refreshNotesCountAndBookTree } from '../services/note-counts'
 import { formatResource } from '../services/thumbnails'
@@ -39,6 +39,9 @@ export async function updateOpenNote(): Promise<void> {
   const known = localData.findNote(guid)?.updateSequenceNum ?? Infinity
   if (theirs.deleted !== LIVE || (theirs.updateSequenceNum ?? 0) <= known || (await isOthersLogin())) return
   await mergeVersions(theirs)
+  // The note comes with its live files only: one that the cloud has had before was removed elsewhere.
+  const uploaded = localData.resources.filter((each) => each.noteGuid === guid && each.updateSequenceNum)
+  localData.dropRecords({ resources: without(uploaded, guidsOf(theirs.resources)) })
   mergeAttachments(theirs)
   refreshLocalDataToStore()
 }
@@ -72,8 +75,8 @@ function withoutOwnWrites(chunk: Chunk): Chunk {
 async function applyChunk(chunk: Chunk) {
   await formatResource(chunk.resources ?? [])
   await keepEditedNotes(chunk)
-  deleteSyncDataToLocalData(withoutEditedNotes(chunk.delete))
-  deleteSyncDataToLocalData(withoutEditedNotes(chunk.remove))
+  const gone = [chunk.delete, chunk.remove].map(withoutEditedNotes)
+  for (const { resources: _later, ...records } of gone) deleteSyncDataToLocalData(records)
   localData.noteBooks = uniqueByGuidWithNew([...localData.noteBooks, ...(chunk.noteBooks ?? [])])
   const belongsToList = loadedListTest()
   await Promise.all(
@@ -86,6 +89,8 @@ async function applyChunk(chunk: Chunk) {
       else if (!cached.dirty) replaceNote({ ...note, contentLoaded: false, hdwContent: cached.hdwContent })
     }),
   )
+  // What was typed before the new text was here has still been saved with all files of the old one.
+  for (const { resources } of gone) deleteSyncDataToLocalData({ resources })
   mergeAttachments(chunk)
   refreshLocalDataToStore()
   refreshNotesCountAndBookTree()

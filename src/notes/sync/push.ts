@@ -18,11 +18,11 @@ import type { UploadedNote, UploadReply, UploadSet } from '../common/cloud-sync'
 import { obstacleTo, refusesEdits } from '../common/obstacles'
 import { BINNED, ERASED, SyncType, type Note, type SyncedRecord } from '../common/records'
 import { getLastUpdateCount, setUpdateCountAfterWrite } from '../constants'
-import { byGuid, guidsOf } from '../list-helpers'
+import { byGuid, guidsOf, without } from '../list-helpers'
 import { isNotEmptyNote } from '../services/empty-notes'
 import { useNoteStore } from '../store/note-store'
 import { differs, NOTE_FIELDS, RESOURCE_FIELDS, TAG_FIELDS } from './changed-fields'
-import { putBackNamedFiles } from './merge-versions'
+import { followTexts } from './merge-versions'
 import { refreshLocalDataToStore } from './publish'
 import { getLastestSyncData, updateOpenNote } from './pull'
 
@@ -85,7 +85,7 @@ async function push(): Promise<boolean> {
   lastFailure = undefined
   if (!(await mayUpload())) return false
   for (let tries = 0; tries < MAX_TRIES; tries++) {
-    putBackNamedFiles()
+    followTexts()
     const { parts, removeNoteInUpdateGuids } = unsentChanges()
     if (!Object.keys(parts).length) {
       // Only the pull after a failed try has brought the refusal, so the user has to be told.
@@ -150,8 +150,11 @@ export function getSyncUpdateDataFromLocalData() {
   const { remove } = delAndRemoveData
   const changed = <T extends SyncedRecord>(records: T[]) => deepCopy(records.filter(({ dirty }) => dirty))
 
-  const resources = changed(localData.resources)
-  for (const note of changed(localData.notes.filter((note) => !isRefused(note)))) {
+  // The text that the cloud keeps may name the files that a refused edit has dropped.
+  const refused = guidsOf(localData.notes.filter(isRefused))
+  const waiting = guidsOf(localData.resources.filter(({ noteGuid }) => refused.includes(noteGuid)))
+  const resources = changed(without(localData.resources, waiting))
+  for (const note of changed(without(localData.notes, refused))) {
     // The cache keeps a note's resources apart from it; a note that holds only a picture isn't empty.
     const own = resources.filter(({ noteGuid, deleted }) => noteGuid === note.guid && deleted !== BINNED)
     if (note.updateSequenceNum) updateData.notes.push(uploadForm(note))
@@ -167,7 +170,7 @@ export function getSyncUpdateDataFromLocalData() {
     if (deleted !== BINNED) (updateSequenceNum ? updateData : createData).resources.push(resource)
     else if (updateSequenceNum && !localData.deleteResourceGuids.includes(guid)) remove.resources.push(guid)
   }
-  delAndRemoveData.delete.resources.push(...localData.deleteResourceGuids)
+  delAndRemoveData.delete.resources.push(...localData.deleteResourceGuids.filter((guid) => !waiting.includes(guid)))
   const removeNoteInUpdateGuids = guidsOf(updateData.notes.filter(({ deleted }) => deleted === BINNED))
   return { createData, updateData, delAndRemoveData, removeNoteInUpdateGuids }
 }
