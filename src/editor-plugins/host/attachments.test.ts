@@ -9,7 +9,7 @@ const picture = (name: string) => `<qnote-image filename="${name}"></qnote-image
 
 test('a note keeps the files that it names, and those that it never named', () => {
   const note = {
-    loadedXml: `${picture('IMG_1_tuya.png')}${picture('IMG_2.png')}<qnote-unknown><x file="MAP_3.bin"></x></qnote-unknown>`,
+    knownXml: `${picture('IMG_1_tuya.png')}${picture('IMG_2.png')}<qnote-unknown><x file="MAP_3.bin"></x></qnote-unknown>`,
     resources: [
       resource('g-doodle', 'IMG_1_tuya.png'),
       resource('g-strokes', 'IMG_1_tuya_sd.gft'),
@@ -19,7 +19,7 @@ test('a note keeps the files that it names, and those that it never named', () =
       resource('g-undone', 'IMG_5.png'),
     ],
   }
-  const xml = picture('IMG_4.png') + note.loadedXml.replace(picture('IMG_2.png'), '')
+  const xml = picture('IMG_4.png') + note.knownXml.replace(picture('IMG_2.png'), '')
   const sources = {
     'IMG_4.png': 'g-added',
     'g-added': { metaId: 'm' },

@@ -19,13 +19,13 @@ const KINDS: [name: RegExp, type: string, category: number][] = [
 ]
 
 /**
- * `loadedXml` is the text that the editor has loaded, and `resources` are those that the note has now. What neither that
- * text names nor the editor has added stays, at the end: another device may have put it in since. Those that the note had
- * `earlier` come back when an undo has it name them again.
+ * `knownXml` is the text that the editor has loaded or saved before, and `resources` are those that the note has now. What
+ * neither that text names nor the editor has added stays, at the end: another device may have put it in since. Those that
+ * the note had `earlier` come back when an undo has it name them again.
  */
 export function attachmentsOf(
   xml: string,
-  { loadedXml, resources = [], earlier = [] }: { loadedXml: string; resources?: Resource[]; earlier?: Resource[] },
+  { knownXml, resources = [], earlier = [] }: { knownXml: string; resources?: Resource[]; earlier?: Resource[] },
   sources: Editor['metaSourceMap'] = {},
 ): AttachmentInfo {
   const candidates = new Map<string, Attachment>()
@@ -48,6 +48,6 @@ export function attachmentsOf(
   const neverNamed = resources
     .filter(({ guid }) => !added.includes(guid))
     .map(({ guid }) => candidates.get(guid)!)
-    .filter((each) => !named.includes(each) && place(loadedXml, each) < 0)
+    .filter((each) => !named.includes(each) && place(knownXml, each) < 0)
   return { attachArray: [...named, ...neverNamed], metaSourceMap, earlier }
 }

@@ -232,7 +232,8 @@ export class NoteSession {
       xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml, this.editor.loadedXml)
     const fields = { ...columnsOf(xml), updateTime: Date.now() }
     const earlier = this.editor.startNewAllResources?.[guid]
-    const attachments = attachmentsOf(xml, { loadedXml, resources: note.resources, earlier }, this.editor.metaSourceMap)
+    const known = { knownXml: loadedXml + before, resources: note.resources, earlier }
+    const attachments = attachmentsOf(xml, known, this.editor.metaSourceMap)
     // The notes tell the user of a write that fails, keep the edit and try again. But the row may never take it.
     updateCurrentNoteInfo('content', fields, attachments, guid)
       .then(() => guid === this.guid && localData.unsavedEdit(guid) && this.isEditable())
