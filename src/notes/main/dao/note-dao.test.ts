@@ -119,6 +119,23 @@ test('a resource that is put back keeps its stored keys; an unknown one is not u
   ])
 })
 
+test('a resource stays when its note names it again, or may do so in a text that is still to come', async () => {
+  put(
+    'Note',
+    { guid: 'named', contentNote: '<x file="IMG_1.png"></x>' },
+    { guid: 'coming', contentNote: '', ex1: '-1' },
+  )
+  const resources = ['named', 'coming', 'other'].map((noteGuid) => ({
+    guid: `r-${noteGuid}`,
+    noteGuid,
+    name: 'IMG_1.png',
+  }))
+  put('Resource', ...resources)
+  await dao.note_updateResources({ toRemoveResources: guids(resources) })
+  await dao.note_deleteResourcesDao(guids(resources))
+  expect(guids(resources).map((guid) => row('Resource', guid)!.deleted)).toEqual([1, 1, -1])
+})
+
 test('to-dos are created all or none, updated, renumbered and deleted', async () => {
   const todos = [0, 2, 1].map((type, sort) => ({ guid: `t${sort}`, type, sort, content: "it's", reminderTime: 0 }))
   await expect(dao.todos_createTodo({ syncUp: [...todos, todos[0]!] })).rejects.toThrow('create todo failed')

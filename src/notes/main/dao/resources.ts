@@ -2,7 +2,7 @@
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import { TaskQueue } from '@/data/main/task-queue'
 import { isNamedIn } from '../../common/named-files'
-import { BINNED, ERASED, LIVE } from '../../common/records'
+import { BINNED, CONTENT_MISSING, ERASED, LIVE } from '../../common/records'
 import type { Note, NoteRow, Resource, ResourceChanges, ResourceKind } from '../../common/records'
 import { failAs, LIST, omit, pick, printFailure, trace, type Methods } from './methods'
 
@@ -62,14 +62,17 @@ async function doUpdateResource(database: SqliteDatabase, changes: ResourceChang
   }
 }
 
-/** A removed file can be named again: another device has edited the paragraph that the user has deleted. */
+/**
+ * A removed file can be named again: another device has edited the paragraph that the user has deleted. It also stays as
+ * long as the note's new text isn't on this computer.
+ */
 async function removeResources(database: SqliteDatabase, deleted: number, guids: string[]) {
-  const rows = <Row>(sql: string, list: string[]) => database.allWithParams<Row>(`${sql} WHERE guid IN ${LIST}`, [list])
-  const resources = await rows<Resource>('SELECT guid, name, noteGuid FROM Resource', guids)
-  const noteGuids = [...new Set(resources.map(({ noteGuid }) => noteGuid))]
-  const notes = await rows<Pick<NoteRow, 'guid' | 'contentNote'>>('SELECT guid, contentNote FROM Note', noteGuids)
-  const texts = new Map(notes.map(({ guid, contentNote }) => [guid, contentNote]))
-  const unnamed = resources.filter((resource) => !isNamedIn(texts.get(resource.noteGuid), resource))
+  const resources = await database.allWithParams<Resource & Pick<NoteRow, 'contentNote'>>(
+    `SELECT r.guid, r.name, n.contentNote FROM Resource r LEFT JOIN Note n ON n.guid = r.noteGuid
+     WHERE r.guid IN ${LIST} AND n.ex1 IS NOT '${CONTENT_MISSING}'`,
+    [guids],
+  )
+  const unnamed = resources.filter((resource) => !isNamedIn(resource.contentNote, resource))
   await database.run(MARK, [deleted, Date.now(), unnamed.map(({ guid }) => guid)])
 }
 
