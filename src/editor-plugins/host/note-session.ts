@@ -232,6 +232,7 @@ export class NoteSession {
       xml = this.shown.syncedXml = mergeEdit(before, xml, this.shown.syncedXml, this.editor.loadedXml)
     const fields = { ...columnsOf(xml), updateTime: Date.now() }
     const earlier = this.editor.startNewAllResources?.[guid]
+    // An undo can have named a file again that the loaded text didn't.
     const known = { knownXml: loadedXml + before, resources: note.resources, earlier }
     const attachments = attachmentsOf(xml, known, this.editor.metaSourceMap)
     // The notes tell the user of a write that fails, keep the edit and try again. But the row may never take it.

@@ -134,6 +134,10 @@ test('a resource stays when its note names it again, or may do so in a text that
   await dao.note_updateResources({ toRemoveResources: guids(resources) })
   await dao.note_deleteResourcesDao(guids(resources))
   expect(guids(resources).map((guid) => row('Resource', guid)!.deleted)).toEqual([1, 1, -1])
+  // A sync has brought a text that names a file whose removal was uploaded.
+  put('Resource', { guid: 'r-named', deleted: 0 })
+  await dao.note_deleteResourcesDao(['r-named'])
+  expect(row('Resource', 'r-named')).toMatchObject({ deleted: 1, dirty: 1 })
 })
 
 test('to-dos are created all or none, updated, renumbered and deleted', async () => {

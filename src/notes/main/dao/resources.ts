@@ -63,29 +63,36 @@ async function doUpdateResource(database: SqliteDatabase, changes: ResourceChang
 }
 
 /**
- * A removed file can be named again: another device has edited the paragraph that the user has deleted. It also stays as
- * long as the note's new text isn't on this computer.
+ * One that its note's text names lives on: another device has edited the paragraph that the user has deleted. So does one
+ * whose note has a newer text that isn't on this computer yet.
  */
 async function removeResources(database: SqliteDatabase, deleted: number, guids: string[]) {
-  const resources = await database.allWithParams<Resource & Pick<NoteRow, 'contentNote'>>(
-    `SELECT r.guid, r.name, n.contentNote FROM Resource r LEFT JOIN Note n ON n.guid = r.noteGuid
-     WHERE r.guid IN ${LIST} AND n.ex1 IS NOT '${CONTENT_MISSING}'`,
-    [guids],
+  const resources = await database.allWithParams<Resource>(`SELECT * FROM Resource WHERE guid IN ${LIST}`, [guids])
+  const notes = await database.allWithParams<Pick<NoteRow, 'guid' | 'contentNote' | 'ex1'>>(
+    `SELECT guid, contentNote, ex1 FROM Note WHERE guid IN ${LIST}`,
+    [[...new Set(resources.map(({ noteGuid }) => noteGuid))]],
   )
-  const unnamed = resources.filter((resource) => !isNamedIn(resource.contentNote, resource))
-  await database.run(MARK, [deleted, Date.now(), unnamed.map(({ guid }) => guid)])
+  const noteOf = ({ noteGuid }: Resource) => notes.find(({ guid }) => guid === noteGuid)
+  const named = resources.filter((resource) => isNamedIn(noteOf(resource)?.contentNote, resource))
+  const removed = resources.filter((resource) => !named.includes(resource) && noteOf(resource)?.ex1 !== CONTENT_MISSING)
+  await database.run(MARK, [deleted, Date.now(), removed.map(({ guid }) => guid)])
+  await putBack(database, named)
 }
 
 /** A file lives as long as its note's text names it. Call this in the transaction that replaces one text by another. */
 export async function followText(database: SqliteDatabase, noteGuid: string, before: Text, after: Text) {
   const resources = await database.allWithParams<Resource>('SELECT * FROM Resource WHERE noteGuid = ?', [noteGuid])
-  const live = resources.filter(({ deleted }) => deleted === LIVE)
+  const named = resources.filter((resource) => isNamedIn(after, resource))
+  const dropped = resources.filter((resource) => !named.includes(resource) && isNamedIn(before, resource))
+  const live = dropped.filter(({ deleted }) => deleted === LIVE)
+  if (live.length) await database.run(MARK, [BINNED, Date.now(), live.map(({ guid }) => guid)])
+  await putBack(database, named)
+}
+
+async function putBack(database: SqliteDatabase, resources: Resource[]) {
   for (const resource of resources) {
-    if (live.includes(resource) || !isNamedIn(after, resource)) continue
-    await addResource(database, { ...resource, deleted: LIVE, dirty: 1 })
+    if (resource.deleted !== LIVE) await addResource(database, { ...resource, deleted: LIVE, dirty: 1 })
   }
-  const dropped = live.filter((resource) => isNamedIn(before, resource) && !isNamedIn(after, resource))
-  if (dropped.length) await database.run(MARK, [BINNED, Date.now(), dropped.map(({ guid }) => guid)])
 }
 
 /** An attachment that an undo brings back has its row still, with the keys that the sync service gave it. */
