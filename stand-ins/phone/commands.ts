@@ -3,10 +3,9 @@ import { PORTS } from '../../src/base/common/ports.ts'
 import type { Commands } from '../control-route.ts'
 import { describePhone } from '../connect-service/phones-in-reach.ts'
 import type { StandInPhone } from '../phone.ts'
-import { normalBehaviour, type PhoneBehaviour } from './state.ts'
+import { CURRENT_APP, normalBehaviour, type PhoneBehaviour } from './state.ts'
 
 const moods: Record<string, Partial<PhoneBehaviour>> = {
-  normal: normalBehaviour,
   busy: { versionAnswer: '0006' },
   locked: { versionAnswer: '0007', screenLocked: true },
   unauthorised: { versionAnswer: '0009' },
@@ -25,10 +24,14 @@ export function phoneCommands(phone: StandInPhone): Commands {
   const change = (mood: Partial<PhoneBehaviour>) => void Object.assign(phone.behaviour, structuredClone(mood))
   return {
     ...Object.fromEntries(Object.entries(moods).map(([name, mood]) => [name, () => change(mood)])),
+    normal: () => {
+      change(normalBehaviour)
+      phone.facts.appVersion = CURRENT_APP
+    },
     slow: (ms = '3000') => change({ delay: Number(ms) }),
-    /** An app too old for the computer; `newer` ends it, as does the upgrade itself. */
+    /** An app too old for the computer; `newer` ends it, as do `normal` and the upgrade itself. */
     older: (version = '20028') => void (phone.facts.appVersion = Number(version)),
-    newer: () => void (phone.facts.appVersion = 20029),
+    newer: () => void (phone.facts.appVersion = CURRENT_APP),
     /** One behaviour by name: `set mirrorAuthority 0`. */
     set: (name = '', value = '') => {
       if (!(name in phone.behaviour)) throw new Error(`Behaviours: ${Object.keys(phone.behaviour).join(', ')}`)

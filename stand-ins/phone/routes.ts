@@ -1,5 +1,5 @@
 /** The HTTP routes of the phone's connection server. */
-import type { PhoneBehaviour, PhoneFacts } from './state.ts'
+import { CURRENT_APP, type PhoneBehaviour, type PhoneFacts } from './state.ts'
 
 export interface PhoneRequest {
   method: string
@@ -63,7 +63,7 @@ export const routes: Record<string, Route> = {
 
   // The phone installs what it is sent, so that the next version check passes.
   '/upload/install-apk': ({ query }, facts) => {
-    if (query.apk_name === 'tessfin.apk') facts.appVersion = 20029
+    if (query.apk_name === 'tessfin.apk') facts.appVersion = CURRENT_APP
     if (query.apk_name === 'pellgrave.apk') facts.baseVersion = 2322
     return done
   },

@@ -75,6 +75,9 @@ export const PHOTO = '/storage/emulated/0/DCIM/Camera/IMG_20240501_101500.png'
 const GB = 1024 ** 3
 const icon = (...colour: [number, number, number]) => picture(48, 48, colour).toString('base64')
 
+/** The version code of a companion app that the computer accepts. */
+export const CURRENT_APP = 20029
+
 export function createFacts(given: Partial<PhoneFacts> = {}): PhoneFacts {
   const deviceType = given.deviceType ?? 'phone'
   const isPad = deviceType === 'pad'
@@ -109,7 +112,7 @@ export function createFacts(given: Partial<PhoneFacts> = {}): PhoneFacts {
       vaid: `vaid-${mobileDeviceId}`,
     },
     storage: { availableStorage: '96', totalStorage: '256', availableByte: 96 * GB, totalByte: 256 * GB },
-    appVersion: 20029,
+    appVersion: CURRENT_APP,
     baseVersion: 2322,
     audioApps: [
       { pkg: 'com.example.music', appName: 'Music', icon: icon(90, 60, 200), mute: false },
