@@ -5,7 +5,7 @@
 import type { OutsideCalendars } from '../cache/cached-lists'
 import { announceChange } from '../calendar-store'
 import { Pending } from '../common/records'
-import { calendarFields, countAsShown, type OutsideCalendar, type OutsideEvent } from './common/records'
+import { calendarFields, rememberAsShown, type OutsideCalendar, type OutsideEvent } from './common/records'
 import { eventsOfRow } from './common/stored-content'
 import { deleteInGraph, insertSeries, updateInGraph } from './exchange-series'
 import { flatMapInSlices, logFailure, newLocalId } from './helpers'
@@ -72,7 +72,7 @@ class CaldavData implements OutsideCalendars {
       etag: '',
       editable: true,
     })
-    countAsShown(added)
+    rememberAsShown(added)
     this.events.push(added)
     announceChange()
     await caldavDB.addEvent(added)

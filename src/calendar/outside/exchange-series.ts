@@ -6,7 +6,7 @@ import type { RecordId } from '../common/records'
 import { ExchangeClient } from './clients/exchange-client'
 import { isResource, mustGoAgain } from './clients/oauth-client'
 import { reverseFormat } from './common/graph-events'
-import { countAsShown, type OutsideEvent } from './common/records'
+import { rememberAsShown, type OutsideEvent } from './common/records'
 import { editsOf } from './common/unsent-edits'
 import { logFailure, newLocalId } from './helpers'
 import { syncList } from './sync-list'
@@ -42,7 +42,7 @@ export async function updateInGraph(event: OutsideEvent, isSeries: boolean): Pro
     showToast('Exchange日程保存失败')
     return false
   }
-  countAsShown(event)
+  rememberAsShown(event)
   const instances = isSeries ? await client.getEventInstances(row.accountURL, reply.id) : [reply]
   eventBus.emit('exchangeRecurrenceEventUpdate', instances, row.accountURL, isSeries)
   return true

@@ -4,7 +4,7 @@ import { isSet } from '../../common/records.ts'
 import { formatRule, reverseFormatRule, type GraphRecurrence } from './graph-rules.ts'
 import { knownZone, windowsZone } from './ical/zone-names.ts'
 import { zoneOfRule } from './own-zone.ts'
-import { alertBefore, calendarFields, countAsShown, FIXED_FIELDS } from './records.ts'
+import { alertBefore, calendarFields, rememberAsShown, FIXED_FIELDS } from './records.ts'
 import type { OutsideCalendar, OutsideEvent } from './records.ts'
 import { basicForm, instantOf, wallTime } from './wall-time.ts'
 
@@ -46,7 +46,7 @@ const graphTime = (instant: number, zone: string): GraphTime => ({
 
 export function format(event: GraphEvent, calendar: Partial<OutsideCalendar>, localId?: string): OutsideEvent {
   const dtStart = graphInstant(event.start)
-  return countAsShown({
+  return rememberAsShown({
     ...FIXED_FIELDS,
     ...calendarFields(calendar),
     visible: calendar.visible,

@@ -121,7 +121,8 @@ export interface OutsideEvent extends EventRecord {
 }
 
 /** What the user changes from now on is told from the event as it is now. */
-export const countAsShown = <T extends OutsideEvent>(event: T): T => Object.assign(event, { shown: shownFields(event) })
+export const rememberAsShown = <T extends OutsideEvent>(event: T): T =>
+  Object.assign(event, { shown: shownFields(event) })
 
 /** What every event takes from its calendar. */
 export const calendarFields = (calendar: Partial<OutsideCalendar>) => ({

@@ -8,7 +8,7 @@ import { parseIcal } from './ical/parse-ical.ts'
 import { createIcalByEvent } from './ical/write-ical.ts'
 import {
   calendarFields,
-  countAsShown,
+  rememberAsShown,
   exclude,
   excludeReplaced,
   type EventRow,
@@ -54,7 +54,7 @@ function readRow(row: EventRow, calendar: OutsideCalendar): OutsideEvent[] {
     // The views ask Graph itself for the occurrences of series that can be edited.
     return calendar.canEdit && event.type !== 'singleInstance' ? [] : [formatGraphEvent(event, calendar, row.localId)]
   }
-  const withRow = (event: OutsideEvent) => countAsShown(Object.assign(event, rowFields(row, calendar, event)))
+  const withRow = (event: OutsideEvent) => rememberAsShown(Object.assign(event, rowFields(row, calendar, event)))
   if (row.content.trimStart().startsWith('{'))
     return [withRow({ ...JSON.parse(row.content), accountURL: row.accountURL })]
 

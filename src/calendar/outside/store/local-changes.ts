@@ -11,7 +11,7 @@ import { isFailure, isGone, isRefused } from '../clients/oauth-client'
 import type { OutsideCalendarClient } from '../clients/outside-calendar-client'
 import { reverseFormat } from '../common/graph-events'
 import type { CalendarChange, EventChange } from '../common/operations'
-import { countAsShown, type EventRow, type OutsideCalendar, type OutsideEvent } from '../common/records'
+import { rememberAsShown, type EventRow, type OutsideCalendar, type OutsideEvent } from '../common/records'
 import { createContent } from '../common/stored-content'
 import { editsOf } from '../common/unsent-edits'
 import { logFailure, newLocalId } from '../helpers'
@@ -142,7 +142,7 @@ export function localChanges(tables: OutsideTables) {
       const { accountURL, content } = storedForm(event, changedOccurrences)
       if (!localId) return
       const row = { localId, accountURL, content, synced: Pending.UPDATE, edits: editsOf(event, newLocalId()) }
-      countAsShown(event)
+      rememberAsShown(event)
       return change(localId, tables.storeEvent(row), pushEventData)
     },
 
