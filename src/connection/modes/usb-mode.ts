@@ -87,7 +87,7 @@ export class UsbMode {
   /** Brings the phone up over adb and connects it. It shows its failures itself. */
   async usb_connect_device(entry: AdbDeviceEntry, options?: UsbOptions) {
     log('usb_connect_device', `[start-connect-begintime]$${entry.id}`)
-    this.expect(entry)
+    this.allowAgain(entry)
     const wasBusy = isConnecting()
     const isLocked = await hasScreenLocked(entry.id)
     const isOther = ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id !== entry.id
@@ -177,7 +177,7 @@ export class UsbMode {
   }
 
   /** The user has chosen the device, perhaps once more. */
-  expect({ id }: AdbDeviceEntry) {
+  allowAgain({ id }: AdbDeviceEntry) {
     this.leftAlone.delete(id)
   }
 

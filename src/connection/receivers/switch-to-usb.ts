@@ -41,7 +41,7 @@ export async function moveToCable(entry: AdbDeviceEntry, isUsersWish = false): P
   if (!moved) return false
   const usb = UsbMode.getInstance()
   if (isUsersWish) {
-    usb.expect(entry)
+    usb.allowAgain(entry)
     if (await usb.hasScreenLocked(entry.id))
       await ConnectionModal.show_usb_lock_screen_guide_modal({ deviceType: entry.type }, entry)
   }
