@@ -9,6 +9,7 @@ import { OsUtil } from '../services/computer'
 import { handleConnectError } from '../dialog/connect-service-failure'
 import type { ConnectionErrorFO } from '../attempt/connection-result'
 import { ConnectionStore } from '../connection-store'
+import { bleIdOf } from '../device/device-ids'
 import { HistoryPhoneUtil } from '../device/device-history'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
@@ -94,7 +95,7 @@ export class PreConnectMode {
 
   /** The id of the pre-connected device whose link can be dropped, or "0". */
   checkCanDisConnectPreDevice(deviceType?: string): string {
-    const inUse = MobileDeviceManager.getAllDevices().map(({ device }) => device.bleId)
+    const inUse = MobileDeviceManager.getAllDevices().map(({ device }) => bleIdOf(device))
     const list = ConnectionStore.getPreConnectDevicesList() as PreConnectEntry[]
     const idle = list.filter(({ isConnected, id = '' }) => isConnected && !inUse.includes(id))
     if (idle.length <= 1) return idle[0]?.id ?? NO_ENTRY
@@ -134,7 +135,7 @@ export class PreConnectMode {
     if (!entry) return { code: 1002, reason: '未在预连接设备列表中找到当前设备' }
 
     const connected = MobileDeviceManager.getAllDevices().map(({ device }) => device)
-    if (connected.some(({ bleId }) => bleId === entry.id)) {
+    if (connected.some((device) => bleIdOf(device) === entry.id)) {
       return { code: 0, reason: '当前设备已经连接成功，无须重复连接' }
     }
     const deviceType = entry.deviceType || DeviceType.PHONE

@@ -10,6 +10,7 @@ import { on } from '@/platform/channels'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionErrorCodeFO, type ConnectionErrorFO } from '../attempt/connection-result'
+import { bleIdOf } from '../device/device-ids'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { isScreenLocked } from '../attempt/phone-check'
@@ -55,12 +56,15 @@ interface Absence {
 
 const pauseAfter = ({ failures }: Tally) => RETURNING_TIMES.next[failures] ?? RETURNING_TIMES.next.at(-1)!
 
+/** Not every device has a Bluetooth identity. */
+const keyOf = (device: DeviceRecord) => bleIdOf(device) || device.mobileDeviceId
+
 const { Success, NeedUpdate } = ConnectionErrorCodeFO
 const log = logFrom('returning')
 
 /** Watches for broken connections. The returned function stops that, and every reconnection in progress. */
 export function bringDevicesBack(): () => void {
-  /** By `bleId`, like the tallies: two phones may be away at once. */
+  /** By device, like the tallies: two phones may be away at once. */
   const absences = new Map<string | undefined, Absence>()
   /** Failed attempts in a row. */
   const tallies = new Map<string | undefined, Tally>()
@@ -71,10 +75,11 @@ export function bringDevicesBack(): () => void {
   }
 
   function startSearch(left: DeviceRecord) {
-    const { bleId: id, deviceType, lastSuccessTime = 0 } = left
+    const { deviceType, lastSuccessTime = 0 } = left
+    const id = keyOf(left)
     endSearch(id)
     const search = new AbortController()
-    const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => device.bleId)
+    const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => keyOf(device))
     absences.set(id, { deviceType, search, neighbours })
     const isBrief = Date.now() - lastSuccessTime < RETURNING_TIMES.lasting
     const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
@@ -83,18 +88,19 @@ export function bringDevicesBack(): () => void {
   }
 
   const stops = [
-    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, ({ bleId, deviceType }) => {
-      if (absences.has(bleId)) return endSearch(bleId)
+    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, (connected) => {
+      const newcomer = keyOf(connected)
+      if (absences.has(newcomer)) return endSearch(newcomer)
       // A newcomer has taken the place of those of its type that are away. A neighbour has only changed its link.
       for (const [id, { deviceType: type, neighbours }] of absences) {
-        if (type === deviceType && !neighbours.includes(bleId)) endSearch(id)
+        if (type === connected.deviceType && !neighbours.includes(newcomer)) endSearch(id)
       }
     }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
       if (left.lastSuccessTime && !left.haveSendCloseFalg) startSearch(left)
     }),
     eventBus.on('device-missing', startSearch),
-    eventBus.on('device-given-up', endSearch),
+    eventBus.on('device-given-up', (device) => endSearch(keyOf(device))),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -117,7 +123,7 @@ async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) 
 
 async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSignal) {
   const isOver = () =>
-    MobileDeviceManager.getAllDevices().some((each) => each.device.bleId === device.bleId) ||
+    MobileDeviceManager.getAllDevices().some((each) => keyOf(each.device) === keyOf(device)) ||
     !MobileDeviceManager.hasRoom()
   let triesWhileLocked = 0
   for (let inVain = 0; inVain < LOOKS_IN_VAIN; inVain = accountEntry(device) ? 0 : inVain + 1) {
@@ -139,7 +145,8 @@ function isFinal({ code, origin }: ConnectionErrorFO): boolean {
   return isRefused || PHONE_DECLINES.has(answer.code) || code === Success || code === NeedUpdate
 }
 
-const accountEntry = ({ bleId }: DeviceRecord) => AutoConnectManager.getInstance().getUpToDataDevice({ id: bleId })
+const accountEntry = (device: DeviceRecord) =>
+  AutoConnectManager.getInstance().getUpToDataDevice({ id: bleIdOf(device) })
 
 /** Undefined when the connect service has no link to the device at the moment. */
 function connectAgain(device: DeviceRecord): Promise<ConnectionErrorFO> | undefined {
@@ -167,7 +174,7 @@ declare module '@/base/event-bus' {
   interface BusEvents {
     /** A device has gone while its connection was moving to the cable, or was locked when it was to be connected. */
     'device-missing': (device: DeviceRecord) => void
-    /** An attempt to connect the device was cancelled. Gets its `bleId`. */
-    'device-given-up': (bleId: string) => void
+    /** The user has cancelled an attempt to connect the device. */
+    'device-given-up': (device: DeviceRecord) => void
   }
 }

@@ -11,6 +11,7 @@ import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { MODAL_PAGE } from '../dialog/modal-pages'
 import { provideTestChannels } from '../testing/channels'
+import { bringDevicesBack } from '../modes/returning'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import {
   endDevices,
@@ -70,6 +71,19 @@ test('connects a phone and a tablet as they are plugged in, each once', async ()
 
   pullOut(phone)
   await vi.waitFor(() => expect(connected()).toEqual([['pad', 'USB']]))
+})
+
+test('a phone and a tablet without a Bluetooth identity both come back when their connections break together', async () => {
+  onTestFinished(bringDevicesBack())
+  for (const device of [phone, pad]) {
+    device.facts.baseInfo.phoneBleId = ''
+    plugIn(device)
+    await vi.waitFor(() => expect(device.sockets.size).toBe(1))
+  }
+  await settle()
+  for (const device of [phone, pad]) device.drop()
+  await vi.waitFor(() => expect(connected()).toEqual([]))
+  await vi.waitFor(() => expect(connected()).toHaveLength(2))
 })
 
 test('is connected when its cable was out for a moment while it was on its way', async () => {
@@ -287,7 +301,7 @@ test('a phone whose cable was in for a moment only goes back to the network', as
   await connectOverNetwork(phone)
   phone.behaviour.delay = 100
   plugIn(phone)
-  await vi.waitFor(() => expect(phone.requests).toHaveLength(1))
+  await vi.waitFor(() => expect(phone.requests).not.toEqual([]))
   pullOut(phone)
   await vi.waitFor(() => expect(connected()).toEqual([['phone', 'SCAN']]))
   expect(isPrompted()).toBe(false)

@@ -4,6 +4,7 @@ import { errorText } from '@/base/common/error-text'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { ConnectionStore } from '@/connection/connection-store'
+import { bleIdOf } from '@/connection/device/device-ids'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { MODAL_PAGE } from '@/connection/dialog/modal-pages'
 import { logFrom } from '@/connection/log'
@@ -13,7 +14,6 @@ import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { ConnectConfirm } from '../parts/connect-confirm'
-import { bleIdOf } from '../reconnect/last-way'
 
 export function useConnectionChanges() {
   const store = useCommonStore()
@@ -50,7 +50,7 @@ function closeFailure(connected: DeviceRecord) {
 /** A device that was only seen at the cable, or has scanned the code, is known by nothing but its name. */
 function isSame(failed: DeviceRecord, connected: DeviceRecord): boolean {
   const id = bleIdOf(failed)
-  return id ? id === connected.bleId : failed.mobileDeviceName === connected.mobileDeviceName
+  return id ? id === bleIdOf(connected) : failed.mobileDeviceName === connected.mobileDeviceName
 }
 
 /** Resumes the network connection of a phone whose cable was pulled. */

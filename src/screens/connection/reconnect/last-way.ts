@@ -1,4 +1,5 @@
 /** How a device that was connected before can be connected in the same way now. */
+import { idOf } from '@/connection/device/device-ids'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
@@ -14,12 +15,6 @@ export interface LastWay {
   /** Shows its failures itself. It replaces no connected device. */
   connect(): Promise<unknown>
 }
-
-/** Both fields hold the device's Bluetooth identity. */
-export const idOf = (device: FoundDevice | undefined) => device?.id ?? device?.deviceId ?? ''
-
-/** Also of a device that hasn't told its identity itself yet. */
-export const bleIdOf = ({ bleId, pre, ble, wlan }: DeviceRecord) => bleId || idOf(pre ?? ble ?? wlan)
 
 /** Undefined when the device isn't there any more, and for one that has scanned the QR code: it has to scan again. */
 export function findLastWay(record: DeviceRecord): LastWay | undefined {

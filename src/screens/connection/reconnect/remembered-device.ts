@@ -7,6 +7,7 @@ import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
 import { t } from '@/base/texts'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
+import { bleIdOf } from '@/connection/device/device-ids'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { deviceWord } from '@/connection/dialog/failure-prompts'
 import { logFrom } from '@/connection/log'
@@ -23,7 +24,7 @@ export function ConnectDeviceMixin() {
 
   /** If the device is gone, opens the search; for a device connected by scan, the QR code. */
   async function startConnect(record: DeviceRecord) {
-    const { deviceType, connectFlag, bleId } = record
+    const { deviceType, connectFlag } = record
     store.SET_SELECT_DEVICE_TYPE(deviceType ?? DeviceType.PHONE)
     if (!(await checkWlan(deviceType))) return
     try {
@@ -35,7 +36,7 @@ export function ConnectDeviceMixin() {
     if (connectFlag === CONNECT_MODE.SCAN) await ConnectionModal.showQRcodeScanModal({ deviceType })
     else {
       const reason = t('home.not-find-this-device', deviceWord(deviceType))
-      await ConnectionModal.showPhoneScanModal({ deviceType, missing: bleId }, [], reason)
+      await ConnectionModal.showPhoneScanModal({ deviceType, missing: bleIdOf(record) }, [], reason)
     }
   }
 

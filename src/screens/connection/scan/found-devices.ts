@@ -1,6 +1,7 @@
 /** What was found over WLAN and Bluetooth as one list: a device that both have found is one entry. */
 import { computed } from 'vue'
 import { HistoryPhoneUtil } from '@/connection/device/device-history'
+import { bleIdOf } from '@/connection/device/device-ids'
 import type { FoundDevice } from '@/protocol/common/device-record'
 import { DeviceType } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
@@ -58,7 +59,7 @@ export function useFoundDevices() {
   }
 
   const found = computed(() => {
-    const isShown = ({ deviceId, id }: FoundDevice) => !connected().some(({ bleId }) => bleId === (deviceId ?? id))
+    const isShown = ({ deviceId, id }: FoundDevice) => !connected().some((each) => bleIdOf(each) === (deviceId ?? id))
     return listFoundDevices(store.localNetworkDevices.filter(isShown), store.bleDevices.filter(isShown), wasConnected)
   })
   const attached = computed(() => store.device_list.filter(({ id }) => !connected().some(({ adb }) => adb?.id === id)))

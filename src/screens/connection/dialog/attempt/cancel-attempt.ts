@@ -10,14 +10,13 @@ import { LocalNetWorkMode } from '@/connection/modes/wlan-mode'
 import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
-import { bleIdOf } from '../../reconnect/last-way'
 
 /** Opens the next page before closing the attempt's record, since another attempt may begin right after. */
 export function cancelAttempt(device: DeviceRecord, showNext: () => unknown) {
   ConnectionStore.connect_state(CONNECT_STATE.FAILED)
   ConnectBuryingPoint.getInstance().setConnectSteps(CONNECT_STEPS.PC_CANCEL_CONNECT, 'OK')
   stopTrying(device)
-  eventBus.emit('device-given-up', bleIdOf(device))
+  eventBus.emit('device-given-up', device)
   showNext()
   reportCancel()
 }

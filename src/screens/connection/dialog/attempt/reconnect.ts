@@ -1,10 +1,11 @@
 /** Connects the device of a failed attempt once more, in the way that was tried, until it has failed too often. */
 import { errorText } from '@/base/common/error-text'
 import { isWeb } from '@/base/common/build'
+import { idOf } from '@/connection/device/device-ids'
 import { ConnectionModal, type CommonInfo } from '@/connection/dialog/connection-modal'
 import { logFrom } from '@/connection/log'
 import type { DeviceRecord } from '@/protocol/common/device-record'
-import { findLastWay, idOf } from '../../reconnect/last-way'
+import { findLastWay } from '../../reconnect/last-way'
 import { reConnectCount, setReConnectCount } from '../reconnect-count'
 
 const MAX_COUNT = 2

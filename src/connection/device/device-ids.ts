@@ -1,0 +1,8 @@
+/** By which id a device is known: the lists in which it is found name it by its Bluetooth identity, as it does itself. */
+import type { DeviceRecord, FoundDevice } from '@/protocol/common/device-record'
+
+/** Both fields hold the Bluetooth identity. */
+export const idOf = (device: FoundDevice | undefined) => device?.id ?? device?.deviceId ?? ''
+
+/** Also of a device that hasn't told its Bluetooth identity itself, or never does. */
+export const bleIdOf = ({ bleId, pre, ble, wlan }: DeviceRecord) => bleId || idOf(pre ?? ble ?? wlan)
