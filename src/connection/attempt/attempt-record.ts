@@ -80,6 +80,7 @@ export class ConnectBuryingPoint {
   startUnreported(connectionId: string): AbortSignal {
     this.initData()
     this.attempt.connectId = connectionId
+    this.attempt.isAutoConnect = true
     this.running = new AbortController()
     return this.running.signal
   }
@@ -90,6 +91,7 @@ export class ConnectBuryingPoint {
   getConnectId = () => this.attempt.connectId
   getConnectType = () => this.attempt.connectType
   getDeviceType = () => this.attempt.deviceType
+  getIsAutoConnect = () => this.attempt.isAutoConnect
   getStartTime = () => this.attempt.startTime
   getConnectSteps = () => this.attempt.connectSteps.join('_')
   getPageType = () => this.pageType

@@ -42,6 +42,7 @@ export const MobileDeviceManager = {
     HistoryPhoneUtil.setLastConnectDevice(record)
     showConnected()
     MobileDeviceManager.handleUpdateFilter(added)
+    eventBus.emit('device-added', record)
   },
 
   /** Removes every connection of the device with this id. */
@@ -155,3 +156,10 @@ eventBus.on('language-settled', (change) => {
     device.sendMessage(`SEND_LANG_CHANGE:${JSON.stringify(change)}`)
   }
 })
+
+declare module '@/base/event-bus' {
+  interface BusEvents {
+    /** A device has connected. `DEVICE_CONNECT` follows a moment later, when the next attempt may have begun. */
+    'device-added': (device: DeviceRecord) => void
+  }
+}

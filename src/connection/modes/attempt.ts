@@ -1,5 +1,6 @@
 /** How every mode begins an attempt: it starts the attempt record, which blocks other attempts, and updates the screen. */
 import { sleep } from '@/base/common/sleep'
+import { eventBus } from '@/base/event-bus'
 import { CONNECT_DIRECTION } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_STATE } from '@/protocol/common/vocabulary'
@@ -11,8 +12,14 @@ const attempts = ConnectBuryingPoint.getInstance()
 
 export const isAttemptRunning = () => attempts.getConnectType() !== ''
 
+/** Whether the program has begun the running attempt by itself. It gives way to whatever the user connects. */
+export const isUnasked = () => attempts.getIsAutoConnect()
+
 /** Whether a device is shown as being connected. */
 export const isConnecting = () => ConnectionStore.get_connect_state() === CONNECT_STATE.CONNECTING
+
+/** Whether the user has to wait for the device that is shown as being connected. */
+export const mustUserWait = () => isConnecting() && !isUnasked()
 
 const LOOK_MS = 100
 
@@ -39,7 +46,9 @@ export interface AttemptStart {
  * cancelled or overtaken: it must change nothing.
  */
 export function beginAttempt({ record, ...start }: AttemptStart): AbortSignal {
+  const overtaken = isUnasked() ? ConnectionStore.get_phoneReadytoConnect() : null
   attempts.initData()
+  if (overtaken) eventBus.emit('device-missing', overtaken)
   attempts.setConnectId(record.connectionId)
   attempts.setConnectDirection(start.direction ?? CONNECT_DIRECTION.PC_TO_PHONE)
   attempts.setConnectType(record.connectFlag)

@@ -71,6 +71,9 @@ export async function tellConnectService(event: string, args?: unknown[], asking
   }
 }
 
+/** Stops the service from linking a device of the account. */
+export const cancelAccountLink = () => tellConnectService('preconnect_cancel', [], { app: '' })
+
 function readAnswer<Data>(payload: string): ServiceAnswer<Data> | undefined {
   return IsJson(payload) ? ((JSON.parse(payload) as ServiceAnswer<Data> | null) ?? undefined) : undefined
 }

@@ -14,7 +14,7 @@ import { HistoryPhoneUtil } from '../device/device-history'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { quorSeverHttpRequest } from '../services/mtp-service'
-import { tellConnectService, type ServiceAnswer } from './connect-service'
+import { cancelAccountLink, type ServiceAnswer } from './connect-service'
 import {
   analysisPreConnectDeviceFailResason,
   analysisPreConnectDeviceListFailResason,
@@ -173,7 +173,7 @@ export class PreConnectMode {
     }
   }
 
-  cancel_request = () => tellConnectService('preconnect_cancel', [], { app: '' })
+  cancel_request = cancelAccountLink
 }
 
 function runningAttempt(): OutsideResult | undefined {

@@ -88,7 +88,7 @@ export function bringDevicesBack(): () => void {
   }
 
   const stops = [
-    eventBus.on(EVENT_BUS_ENUM.DEVICE_CONNECT, (connected) => {
+    eventBus.on('device-added', (connected) => {
       const newcomer = keyOf(connected)
       if (absences.has(newcomer)) return endSearch(newcomer)
       // A newcomer has taken the place of those of its type that are away. A neighbour has only changed its link.
@@ -172,7 +172,10 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
 
 declare module '@/base/event-bus' {
   interface BusEvents {
-    /** A device has gone while its connection was moving to the cable, or was locked when it was to be connected. */
+    /**
+     * A device has gone while its connection was moving to the cable. Or it was to be connected by itself, but was
+     * locked, or gave way to another one.
+     */
     'device-missing': (device: DeviceRecord) => void
     /** The user has cancelled an attempt to connect the device. */
     'device-given-up': (device: DeviceRecord) => void

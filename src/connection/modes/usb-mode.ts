@@ -25,7 +25,7 @@ import { replaceDevice } from '../device/replace-device'
 import { quorSeverHttpRequest } from '../services/mtp-service'
 import { createConnectionId, generatorToken } from '@/base/random'
 import { WebsocketManager } from '../attempt/websocket-manager'
-import { beginAttempt, isConnecting, untilFree } from './attempt'
+import { beginAttempt, isConnecting, mustUserWait, untilFree } from './attempt'
 import { tellConnectService } from './connect-service'
 import { ScanToUSB } from './scan-to-usb'
 import { getBluetoothAddressByADB, hasScreenLocked, isTheGivenIpTheSameWithADB } from './usb-questions'
@@ -88,11 +88,11 @@ export class UsbMode {
   async usb_connect_device(entry: AdbDeviceEntry, options?: UsbOptions) {
     log('usb_connect_device', `[start-connect-begintime]$${entry.id}`)
     this.allowAgain(entry)
-    const wasBusy = isConnecting()
+    const wasBusy = mustUserWait()
     const isLocked = await hasScreenLocked(entry.id)
     const isOther = ConnectionStore.get_phoneReadytoConnect()?.adb_serial_id !== entry.id
     // Another device was quicker, and the user couldn't know.
-    if (!wasBusy && isConnecting() && isOther) return this.connectInTurn(entry, () => !isConnected(entry), options)
+    if (!wasBusy && mustUserWait() && isOther) return this.connectInTurn(entry, () => !isConnected(entry), options)
     await this.connectUnlocked(entry, isLocked, options)
   }
 
@@ -149,7 +149,7 @@ export class UsbMode {
 
   async clickUSBConnect(deviceType: Type) {
     const attached = ConnectionStore.get_adb_devices_list(deviceType)
-    const isFree = !MobileDeviceManager.getMobileDevice({ deviceType }) && !isConnecting()
+    const isFree = !MobileDeviceManager.getMobileDevice({ deviceType }) && !mustUserWait()
     if (isFree && attached.length === 1) return this.usb_connect_device(attached[0]!)
     void ConnectionModal.show_usb_guide_modal({ deviceType })
     if (isFree && !ConnectionStore.get_adb_devices_list().length) await this.usbFastConnect()
@@ -159,7 +159,7 @@ export class UsbMode {
     const [first, ...others] = ConnectionStore.get_adb_devices_list()
     if (!first) return this.usbFastConnect()
     if (others.length) return ConnectionModal.showMultiConnectModal({ type: 'usb' })
-    const isFree = !MobileDeviceManager.getMobileDevice({ deviceType: typeOf(first) }) && !isConnecting()
+    const isFree = !MobileDeviceManager.getMobileDevice({ deviceType: typeOf(first) }) && !mustUserWait()
     if (isFree) await this.usb_connect_device(first)
   }
 
@@ -252,7 +252,7 @@ const isConnected = ({ id }: AdbDeviceEntry) =>
   MobileDeviceManager.getAllDevices().some(({ device }) => device.adb_serial_id === id)
 
 function isBusy(operation: string): boolean {
-  if (!isConnecting()) return false
+  if (!mustUserWait()) return false
   log(operation, '[ConnectType] alreay have phone in connecting ')
   return true
 }

@@ -13,6 +13,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { DEVICE_TIMES, MobileDevice } from '../device/mobile-device'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { stopNetworkShare } from '../services/connect-service-notices'
+import { connectSilently } from '../modes/auto-connect-manager'
 import { chooseForScan, forgetScanChoice } from '../modes/scan-choice'
 import { endDevices, startDevices, startPage, tellPage, toldOn } from '../testing/computer'
 
@@ -97,6 +98,15 @@ test('a phone that calls is connected, and the connect service hears how each ca
     ]),
   )
   expect(ConnectBuryingPoint.getInstance().getStartTime(), 'the next may call').toBe(0)
+})
+
+test('a phone that calls is connected while another one is coming by itself', async () => {
+  service.tell('preconnect_connect', 'silence')
+  void connectSilently({ id: 'other', deviceType: 'phone', isConnected: true })
+  expect(ConnectBuryingPoint.getInstance().getStartTime()).not.toBe(0)
+  expect(await status()).toMatchObject({ isConnectBusy: false })
+  const call = tap(phone)
+  await vi.waitFor(() => expect(reported()).toEqual([[0, call]]))
 })
 
 test('a phone that scans the code takes the place of the connected one', async () => {

@@ -11,7 +11,7 @@ import type { CommonInfo } from '../dialog/connection-modal'
 import { MobileDeviceManager } from '../device/device-registry'
 import type { MobileDevice } from '../device/mobile-device'
 import { logFrom } from '../log'
-import { isAttemptRunning, isConnecting } from '../modes/attempt'
+import { isAttemptRunning, isUnasked, mustUserWait } from '../modes/attempt'
 import { maskAccount } from '../modes/ble-mode'
 import { PreConnectMode } from '../modes/pre-connect-mode'
 import { connectReachedDevice } from '../modes/reached-device'
@@ -37,11 +37,11 @@ async function connectCallingPhone(request: ConnectionRequest) {
   log(JSON.stringify(request))
   const deviceType = typeOf(request.deviceType)
   const isBusy = MobileDeviceManager.getMobileDevice({ deviceType }) || !MobileDeviceManager.hasRoom()
-  if (isBusy || isConnecting()) {
+  if (isBusy || mustUserWait()) {
     log('alreay have device connected or in connecting')
     return reportNfcConnectResult(-3, connSeq)
   }
-  if (isAttemptRunning()) return log('another attempt is running')
+  if (isAttemptRunning() && !isUnasked()) return log('another attempt is running')
 
   const record = {
     connectionId: request.connectionId || createConnectionId(),

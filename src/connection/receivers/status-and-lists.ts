@@ -8,6 +8,7 @@ import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
+import { isUnasked } from '../modes/attempt'
 import { analysisPreConnectDeviceListFailResason } from '../modes/fail-reasons'
 import { PreConnectMode } from '../modes/pre-connect-mode'
 import { logoutDisconnectNotify } from './logout-disconnect'
@@ -40,7 +41,7 @@ function connectStatus(deviceType = ''): ConnectStatus {
     connectStatus: '',
     phoneInfo: { bluetoothAddress: '' },
   }
-  if (attempt.getStartTime()) {
+  if (attempt.getStartTime() && !isUnasked()) {
     return { ...idle, isConnectBusy: true, deviceType: attempt.getDeviceType(), connectStatus: 'connecting' }
   }
   const type = deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE

@@ -13,7 +13,7 @@ import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
-import { isConnecting } from '../modes/attempt'
+import { isConnecting, mustUserWait } from '../modes/attempt'
 import { UsbMode } from '../modes/usb-mode'
 import { showFoundPhone } from '../services/mtp-service'
 import { receive } from './receive'
@@ -62,7 +62,7 @@ async function connectConfirmed(entry: AdbDeviceEntry | undefined) {
   if (!entry) return log('Device does not exist')
   log(`id: ${entry.id}`)
   if (connectedByCable(entry)) return log('alreay have usb device in connected')
-  if (isConnecting()) return log('alreay have device in connecting')
+  if (mustUserWait()) return log('alreay have device in connecting')
   await UsbMode.getInstance().usb_connect_to_phone(entry)
 }
 
