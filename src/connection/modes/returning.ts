@@ -31,8 +31,6 @@ export const RETURNING_TIMES = {
   /** A connection that breaks sooner counts as a failed attempt. */
   lasting: 10_000,
 }
-/** A device is given up when the account's list has lacked it at this many looks in a row. */
-const LOOKS_IN_VAIN = 40
 /** A locked phone is asked this many times before the pauses get longer. Each attempt keeps other devices waiting. */
 const TRIES_WHILE_LOCKED = 40
 
@@ -126,7 +124,8 @@ async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSi
     MobileDeviceManager.getAllDevices().some((each) => keyOf(each.device) === keyOf(device)) ||
     !MobileDeviceManager.hasRoom()
   let triesWhileLocked = 0
-  for (let inVain = 0; inVain < LOOKS_IN_VAIN; inVain = accountEntry(device) ? 0 : inVain + 1) {
+  // Without an end: the user may sign out, and in again much later.
+  for (;;) {
     await untilFree()
     if (signal.aborted || isOver()) return
     const result = findHindrance() ? undefined : await connectAgain(device)
@@ -145,12 +144,9 @@ function isFinal({ code, origin }: ConnectionErrorFO): boolean {
   return isRefused || PHONE_DECLINES.has(answer.code) || code === Success || code === NeedUpdate
 }
 
-const accountEntry = (device: DeviceRecord) =>
-  AutoConnectManager.getInstance().getUpToDataDevice({ id: bleIdOf(device) })
-
 /** Undefined when the connect service has no link to the device at the moment. */
 function connectAgain(device: DeviceRecord): Promise<ConnectionErrorFO> | undefined {
-  const entry = accountEntry(device)
+  const entry = AutoConnectManager.getInstance().getUpToDataDevice({ id: bleIdOf(device) })
   return entry?.isConnected ? connectSilently(entry) : undefined
 }
 

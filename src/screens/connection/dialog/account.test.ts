@@ -10,7 +10,7 @@ import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { untilFree } from '@/connection/modes/attempt'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
-import { bringDevicesBack } from '@/connection/modes/returning'
+import { bringDevicesBack, RETURNING_TIMES } from '@/connection/modes/returning'
 import { returnToNetwork } from '@/connection/modes/scan-to-usb'
 import { reconnectedPhoneToUsb } from '@/connection/receivers/switch-to-usb'
 import { startGround, type Ground } from '@/connection/testing/ground'
@@ -125,6 +125,33 @@ test('a locked phone of the account stays away once the user has given up connec
   await attempt
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(MobileDeviceManager.getAllDevices()).toEqual([])
+})
+
+test.each([
+  ['was connected', () => {}],
+  [
+    'was just coming back',
+    async () => {
+      const [phone] = ground.phones
+      phone!.behaviour.delay = 100
+      phone!.requests.length = 0
+      phone!.drop()
+      await vi.waitFor(() => expect(phone!.requests).not.toEqual([]))
+    },
+  ],
+])('a phone that %s comes back after a long sign-out, though one was sent away before', async (_, prepare) => {
+  RETURNING_TIMES.next = [1]
+  host.run(() => onScopeDispose(bringDevicesBack()))
+  signIn()
+  await vi.waitFor(() => expect(shown()?.isPreConnect).toBe(true))
+  AutoConnectManager.getInstance().setStartAutoConnectOnBoot(false, DeviceType.PHONE)
+  await prepare()
+  signOut()
+  await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toEqual([]))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(MobileDeviceManager.getAllDevices()).toEqual([])
+  signIn()
+  await vi.waitFor(() => expect(shown()?.isPreConnect).toBe(true))
 })
 
 test('a phone that went to its cable and back leaves with the account, and one at its cable stays there', async () => {

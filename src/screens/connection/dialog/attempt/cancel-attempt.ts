@@ -3,6 +3,7 @@ import { eventBus } from '@/base/event-bus'
 import { ConnectBuryingPoint } from '@/connection/attempt/attempt-record'
 import { reportCancel } from '@/connection/attempt/attempt-reports'
 import { ConnectionStore } from '@/connection/connection-store'
+import { isUnasked } from '@/connection/modes/attempt'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
@@ -16,7 +17,8 @@ export function cancelAttempt(device: DeviceRecord, showNext: () => unknown) {
   ConnectionStore.connect_state(CONNECT_STATE.FAILED)
   ConnectBuryingPoint.getInstance().setConnectSteps(CONNECT_STEPS.PC_CANCEL_CONNECT, 'OK')
   stopTrying(device)
-  eventBus.emit('device-given-up', device)
+  // One that came by itself was stopped by a sign-out, and comes again with its account.
+  if (!isUnasked()) eventBus.emit('device-given-up', device)
   showNext()
   reportCancel()
 }
