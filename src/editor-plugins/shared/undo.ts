@@ -14,6 +14,10 @@ export function keepPlaceOfTyping(editor: Editor) {
     if (!undoManager.typing) saveCaretPlace()
   }
   editor.on('AddUndo', saveCaretPlace)
+  // The engine's redo would put the undone text in the place of what was typed since.
+  editor.on('BeforeExecCommand', ({ command }) => {
+    if (undoManager.typing && /^redo$/i.test(command)) closeUndoStep(editor)
+  })
   // Otherwise a word that is typed and deleted leaves no step.
   editor.on('keydown', (event) => {
     if (undoManager.typing && isDeleteKey(event) && (event.ctrlKey || event.metaKey)) closeUndoStep(editor)

@@ -73,6 +73,15 @@ test.each([
   expect(await content()).toBe(`<p>${after}</p>`)
 })
 
+test('redo leaves what was typed since the undo', async () => {
+  await load('<p>^</p>')
+  await type('a')
+  await press('Control+z')
+  await type('b')
+  await press('Control+y')
+  expect(await content()).toBe('<p>b</p>')
+})
+
 /** The middle of the word, on the page. */
 const placeOf = (word: string) =>
   page.evaluate((word) => {
