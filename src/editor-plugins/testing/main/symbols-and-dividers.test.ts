@@ -60,6 +60,21 @@ describe('symbols', () => {
     expect(await labels()).toBe('01')
   })
 
+  test('typing goes on behind one after undo and redo', async () => {
+    await load('<p>a^</p>')
+    for (const [command, kind] of [
+      ['InsertSymbol', 'dot'],
+      ['InsertQnoteFont', 'border'],
+    ] as const) {
+      await run(command, kind)
+      await settle()
+    }
+    await press('Control+z', 'Control+y', 'b')
+    expect(await content()).toContain('<span>b</span>')
+    await press('Control+z', 'Control+z', 'c')
+    expect(await shortContent()).toBe('<p>a§c</p>')
+  })
+
   test('the popover styles one, then all, and new ones follow', async () => {
     await load(`<p>${symbol('dot')}a</p><p>${symbol('arrow')}b</p>`)
     await clickOn('.plugin-symbol')
