@@ -1,4 +1,4 @@
-/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and after a click. */
+/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and formats that weren't used. */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, MARKER, matches, SYMBOL } from '../shared/dom'
@@ -75,14 +75,16 @@ export function keepCaretOffMarkers(editor: Editor) {
 
 /**
  * A format that is chosen without a selection, or left by a deleted word, waits in an element of the engine's. The engine
- * takes that away on the next click, and often moves the caret back there or to the end of the line.
+ * takes that away on the next click or key elsewhere, and often moves the caret or an end of the selection back there or
+ * to the end of the line.
  */
-export function keepCaretWhereClicked(editor: Editor) {
+export function dropUnusedFormat(editor: Editor) {
   editor.on(
-    'mouseup',
+    'mouseup keydown',
     () => {
       const holder = editor.dom.get('_mce_caret')
-      if (holder?.textContent !== FILLER || holder.contains(editor.selection.getRng().startContainer)) return
+      const { startContainer, collapsed } = editor.selection.getRng()
+      if (holder?.textContent !== FILLER || (collapsed && holder.contains(startContainer))) return
       const line = holder.parentElement!
       holder.remove()
       line.normalize()

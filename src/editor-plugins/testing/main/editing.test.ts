@@ -189,6 +189,15 @@ test('a click behind a format that was chosen, but not used, puts the caret ther
   expect(await content()).toMatch(/b ?x ?b/)
 })
 
+test.each([
+  ['Shift+Home', '<p>xb</p>'],
+  ['Shift+End', '<p>a x</p>'],
+])('%s from a format that was chosen, but not used, selects no other text', async (key, after) => {
+  await load('<p>a ^b</p>')
+  await press('Control+b', key, 'x')
+  expect(await content()).toBe(after)
+})
+
 test('a bold word that was deleted comes back with one undo, also after a click elsewhere', async () => {
   const note = '<p>a <strong>b</strong></p><p>c</p>'
   await load(note.replace('b', '[b]'))
