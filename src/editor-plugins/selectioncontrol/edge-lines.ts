@@ -10,6 +10,7 @@ import {
   FILLER,
   findAll,
   isElement,
+  isText,
   LIST,
   MARKER,
   matches,
@@ -24,6 +25,7 @@ import { after, before, endOf, rangeBetween, selectBetween, type Point } from '.
 
 const MARK = 'data-selection-edge'
 const EDGE_LINE = `p[${MARK}]`
+const UNIT = `${MARKER}, ${SYMBOL}`
 const BLOCK = `[contenteditable="false"]:not(${TITLE_BLOCK}, ${CONFIG_BLOCK}, ${POPUP})`
 
 /** Either end may stand between the blocks and lines of the note. */
@@ -35,17 +37,20 @@ export function selectContent(editor: Editor, start: Point, end: Point, isForwar
 
 /** Half a block can't be edited, so a selection that ends inside one takes it whole, or not at all. */
 export function selectWholeBlocks(editor: Editor) {
-  const { startContainer, startOffset, endContainer, endOffset, collapsed } = editor.selection.getRng()
+  const range = editor.selection.getRng().cloneRange()
+  const { startContainer, startOffset, endContainer, collapsed } = range
   const [first, last] = [startContainer, endContainer].map((node) => closest(node, `body > ${BLOCK}`))
   // A drag or a key can leave the caret in text that only shows, where whatever is entered would be lost.
   if (collapsed && first && !closest(startContainer, '*')!.isContentEditable) return setCaretAfter(editor, first)
   if (collapsed) return
+  if (closest(editor.selection.getNode(), UNIT)) return
   // The browser ends a selection inside a symbol that ends the line, and then types nothing.
-  const [startUnit, endUnit] = [startContainer, endContainer].map((node) => closest(node, `${MARKER}, ${SYMBOL}`))
-  const start = startUnit ? before(startUnit) : { node: startContainer, offset: startOffset }
-  const end = endUnit ? after(endUnit) : { node: endContainer, offset: endOffset }
+  const [startUnit, endUnit] = [startContainer, endContainer].map((node) => closest(node, UNIT))
+  const start = inText(startUnit ? before(startUnit) : { node: startContainer, offset: startOffset }, true)
+  // The range's end has moved on when a filler came before it.
+  const end = inText(endUnit ? after(endUnit) : { node: endContainer, offset: range.endOffset }, false)
   if (first === last) {
-    if (startUnit !== endUnit) selectBetween(editor, start, end)
+    if (start.node !== startContainer || end.node !== endContainer) selectBetween(editor, start, end)
     return
   }
   const holdsText = (range: Range) => Boolean(range.toString().replaceAll(FILLER, '').trim())
@@ -54,6 +59,18 @@ export function selectWholeBlocks(editor: Editor) {
     first ? (holdsText(rangeBetween(start, after(first))) ? before : after)(first) : start,
     last ? (holdsText(rangeBetween(before(last), end)) ? after : before)(last) : end,
   )
+}
+
+/** An end right at a symbol moves into a filler there: the browser would delete the list item too, or compose no word. */
+function inText(point: Point, isStart: boolean): Point {
+  const { node, offset } = point
+  if (isText(node) && offset !== (isStart ? node.length : 0)) return point
+  const beside = isText(node) ? (isStart ? after : before)(node) : point
+  const unit = beside.node.childNodes[isStart ? beside.offset : beside.offset - 1]
+  if (!matches(unit, UNIT)) return point
+  const filler = new Text(FILLER)
+  ;(unit as Element)[isStart ? 'before' : 'after'](filler)
+  return isStart ? { node: filler, offset: 0 } : endOf(filler)
 }
 
 function pointInLine(editor: Editor, point: Point, isStart: boolean): Point {

@@ -39,6 +39,12 @@ test.each([
   ['typing over everything', `<p>a^</p>${UNKNOWN}<p>b</p>`, ['Control+a'], '<p>!</p>'],
   ['typing over everything between blocks', `${UNKNOWN}<p>a^</p>${UNKNOWN}`, ['Control+a'], '<p>!</p>'],
   ['typing over decorated lines', DECORATED + DECORATED.replace('^', ''), ['Control+a'], '<p>!</p>'],
+  [
+    'typing over a to-do that ends in a symbol',
+    `<qnote-todo><todo-item done="false">a^${SYMBOL}</todo-item></qnote-todo>`,
+    ['Control+a'],
+    '<qnote-todo><todo-item done="false">!</todo-item></qnote-todo>',
+  ],
   ['leaving everything as it is', `${UNKNOWN}<p>a^</p>`, ['Control+a', 'ArrowLeft'], `<p>!</p>${UNKNOWN}<p>a</p>`],
   ['Control+Home', '<p>a</p><p>b^</p>', ['Control+Home'], '<p>!a</p><p>b</p>'],
   ['deleting up to the start', `${UNKNOWN}<p>ab^c</p>`, ['Control+Shift+Home', 'Backspace'], '<p>!c</p>'],
@@ -136,6 +142,7 @@ test.each([
     '<p>a<strong>b</strong></p><p><strong>你</strong></p>',
   ],
   ['right behind a symbol', `<p>${SYMBOL}[a]b</p>`, '', compose, `<p>${SYMBOL}你b</p>`],
+  ['over a symbol and its line', `<p>${SYMBOL}a^</p>`, 'Control+a', compose, '<p>你</p>'],
 ])('an input method writes %s, as one undo step', async (_name, before, keys, write, after) => {
   await load(before)
   if (keys) await press(...keys.split(' '))
