@@ -8,7 +8,6 @@
  */
 
 /** From a page to the main process: one-way messages, and requests that are answered. */
-// eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface ToMain {}
 
 /** From the main process to one page. */

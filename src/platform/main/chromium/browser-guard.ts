@@ -8,7 +8,6 @@ import { POST_BINDING } from './start-script'
 export const guardScript = () => `(${installGuard})(${JSON.stringify(POST_BINDING)})`
 
 // This function is sent to the page as text: it may use nothing from outside itself.
-/* eslint-disable @typescript-eslint/no-explicit-any */
 function installGuard(post: string) {
   const page = globalThis as any
 

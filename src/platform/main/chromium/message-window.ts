@@ -51,7 +51,6 @@ function ask({
   message,
   buttons,
 }: MessageOptions & { page: string; icon: string }): Promise<number> {
-  /* eslint-disable-next-line @typescript-eslint/no-explicit-any */
   const { document } = globalThis as any
   document.documentElement.innerHTML = page
   document.title = title

@@ -39,7 +39,6 @@ export interface WindowReport {
 
 // This function is sent to the page as source code, so it can't use anything outside itself.
 // The page's names are looked up on \`window\`, since this file belongs to the main process.
-/* eslint-disable @typescript-eslint/no-explicit-any */
 function installLink({ metaData, known, portOffset, origin, post, receive, askPath }: StartArguments) {
   const page = globalThis as any
   if (page.location.origin !== origin || page.top !== page) return

@@ -399,7 +399,6 @@ const coverScript = (html: string) => `(${putCover})(${JSON.stringify({ id: COVE
 
 // Sent to the page as source code, so it can't use anything outside itself. Runs before the page's first element exists.
 function putCover({ id, html }: { id: string; html: string }) {
-  /* eslint-disable-next-line @typescript-eslint/no-explicit-any */
   const { document } = globalThis as any
   const cover = document.createElement('div')
   cover.id = id

@@ -6,7 +6,6 @@
 export const storageScript = (view: string) => `(${installStorage})(${JSON.stringify(view)})`
 
 // This function is sent to the page as text: it may use nothing from outside itself.
-/* eslint-disable @typescript-eslint/no-explicit-any */
 function installStorage(view: string) {
   const page = globalThis as any
   for (const name of ['indexedDB', 'caches', 'cookieStore']) delete page[name]
