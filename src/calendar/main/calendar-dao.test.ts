@@ -164,12 +164,12 @@ describe('with the database', () => {
     await Promise.all([
       call('insertCalendars', { id: calendarId, displayName: 'New' }),
       call('insertEvent', { ...lunch, id, calendarId, rule: 'FREQ=DAILY' }),
-      call('updateEvent', { eventItem: { ...lunch, id, calendarId, title: 'Dinner' } }),
+      call('updateEvent', { eventItem: { ...lunch, id, calendarId, title: 'Dinner', description: id } }),
       call('updateCalendars', { _id: calendarId, displayName: 'Newer' }),
     ])
     const newest = lastId('Calendar')
     expect(rows(`SELECT displayName FROM Calendar WHERE _id = ${newest}`)).toEqual([{ displayName: 'Newer' }])
-    expect(await call('queryEvents')).toMatchObject([{ title: 'Dinner', calendarId: newest }])
+    expect(await call('queryEvents')).toMatchObject([{ title: 'Dinner', description: id, calendarId: newest }])
     await call('deleteCalendars', calendarId)
     expect([lastId('Calendar') < newest, await call('queryEvents')]).toEqual([true, []])
   })
