@@ -1,6 +1,8 @@
 /** The desktop's operations for screens, with the real database and the cloud stand-in behind them. */
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { settings } from '@/base/common/settings'
+import { calendarCache as cache } from './cache/calendar-cache'
+import { pullDataToLocal, pullGuidDataToLocal } from './cache/reload'
 import { calendarApi as api } from './calendar-api'
 import { tellSyncService } from './database'
 import { getWeatherList } from './day-services'
@@ -64,6 +66,17 @@ test('an event is stored in whole seconds, changed and deleted, and the sync ser
 
   expect(await api.deleteEvent(id)).toMatchObject({ success: true })
   expect((await api.getEventDetail(id)).data).toBeUndefined()
+})
+
+test('a day that is deleted before its series is uploaded stays away when the series gets its cloud id', async () => {
+  await addEvent('Lunch', 'Local account', { rule: 'FREQ=DAILY;COUNT=3' })
+  await pullDataToLocal()
+  const shown = () => cache.getMonthEventsByTimeRange(...WEEK).data.listEvents
+  cache.deleteChildEvent(shown()[1]!)
+  await expect.poll(() => cache.events.map(({ id }) => typeof id)).toEqual(['number', 'number'])
+  file.exec('UPDATE Sync SET guid = 9000 + _id')
+  await pullGuidDataToLocal()
+  expect(shown().map(({ dtStart }) => (dtStart - START) / DAY)).toEqual([0, 2])
 })
 
 test('a calendar is added, renamed and hidden, and tells whether it has events', async () => {

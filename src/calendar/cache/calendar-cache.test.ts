@@ -126,11 +126,10 @@ test('a change that the database has not stored is reported and taken back', asy
   expect(showToast).toHaveBeenCalledWith('数据库操作异常')
 })
 
-test('a new event that is deleted while a reload is bringing its row is gone after all', async () => {
+test('an event that is deleted while a reload is bringing its row is gone after all', async () => {
   vi.mocked(callDao).mockResolvedValue([])
-  const event = { ...stored(1), id: '1_pc_event' }
-  cache.events = [event]
-  cache.deleteEvent(event)
+  cache.events = [stored(1)]
+  cache.deleteEvent(stored(1))
   cache.events = [stored(1)]
   await vi.runAllTimersAsync()
   expect(cache.events).toEqual([])
@@ -148,7 +147,7 @@ test.each([
   [{ data: [], code: 'DELETE_CODE' }, true, []],
   [{ data: { lastSyncId: 7 }, code: 'UPDATE_CODE' }, true, [['DELETE_CALLENDAR', [7]]]],
 ])('a deletion that the database answers with %o', async (reply, success, commands) => {
-  vi.mocked(callDao).mockResolvedValue(reply as WriteReply | undefined)
+  vi.mocked(callDao).mockResolvedValueOnce(reply as WriteReply | undefined)
   expect(await calendarApi.deleteCalendars(1)).toMatchObject({ success })
   expect(vi.mocked(tellSyncService).mock.calls).toEqual(commands)
 })

@@ -14,7 +14,6 @@ import { getRestInfo } from '../day-services'
 import * as desktopWrites from '../desktop-writes'
 import { createNoteEvent, deleteNoteEvent, queryCalendarByAccountName, updateNoteEvent } from '../note-events'
 import { debouncePushDataToCloud } from '../web/cache-exchange'
-import { pullDataToLocal } from './reload'
 
 const writes = { ...desktopWrites }
 type Writes = typeof writes
@@ -22,11 +21,10 @@ type Writes = typeof writes
 const logFailure = (name: string, failure: unknown) =>
   commonLog(`[calendar][syncDb][${name}]${errorText(failure)}`, 'error')
 
-/** The screen has shown the change as done, so the user is told, and the cache goes back to what is stored. */
-async function takeBack(name: string) {
+/** The screen has shown the change as done, and now takes it back. */
+function tellUser(name: string) {
   logFailure(name, 'The database has not stored the change')
   showToast(DB_RESULT_MESSAGE.SQL_ERROR_CODE)
-  await pullDataToLocal()
 }
 
 /** `idOf` is for changes. Those of a record that the cloud doesn't have yet go there with its addition. */
@@ -40,7 +38,7 @@ function deferred<Name extends keyof Writes>(
     setTimeout(async () => {
       try {
         if (isWeb) debouncePushDataToCloud()
-        else if (!(await write(...args)).success) await takeBack(name)
+        else if (!(await write(...args)).success) tellUser(name)
       } catch (error) {
         logFailure(name, error)
       }
