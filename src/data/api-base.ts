@@ -50,7 +50,7 @@ export class ApiBase {
   }
 
   /**
-   * A server call rejects with the reply or the failure's text. A local call resolves with undefined when the operation
+   * A server call rejects as `ApiHttpClient.request` does. A local call resolves with undefined when the operation
    * fails or doesn't exist; the reason is in the main process's log.
    */
   requestBranch<T>(options: ApiRequest): Promise<T> {

@@ -7,6 +7,7 @@ import { setEnableGloblaTips } from '@/base/common/tip-flags'
 import { eventBus } from '@/base/event-bus'
 import { PubSub, QuorSyncSubscribeModule } from '@/base/topics'
 import { ApiHttpClient } from './api-http-client'
+import { LoginExpired } from './login-expired'
 import { QNoteServerKesfel } from './reply-cipher'
 import { requestWeb } from './request-web'
 
@@ -92,7 +93,7 @@ test.each([
   ['an HTML page', html, envelope(html), []],
   ['half a reply', rubbish, envelope(rubbish), []],
   ['an empty body', empty, '', []],
-  ['status 401', unauthorized, 'Request failed with status code 401', [CommonMsg.TOKEN_EXPIRE]],
+  ['status 401', unauthorized, new LoginExpired('Request failed with status code 401'), [CommonMsg.TOKEN_EXPIRE]],
   ['status 500', broken, 'Request failed with status code 500', []],
 ])('%s rejects, with the one tip that is due', async (_, answer, failure, shown) => {
   await expect(ask(answer!)).rejects.toEqual(failure)

@@ -19,6 +19,7 @@ import { eventBus } from '@/base/event-bus'
 import { CommonMsgTips } from '@/base/topics'
 import { COOKIE_HEADER } from '@/platform/common/cookie-header'
 import { loginCookies } from './common/account'
+import { LoginExpired } from './login-expired'
 import { decipherReply } from './reply-cipher'
 import { limitSilence } from './silence-limit'
 
@@ -53,7 +54,7 @@ type Send = <T>(options: ServerRequest) => Promise<T>
 
 export class ApiHttpClient {
   readonly version = getAppVersion()
-  /** Resolves with the reply's data; rejects with the whole reply, or with the text of the failure. */
+  /** Resolves with the reply's data; rejects with the whole reply, with `LoginExpired`, or with the text of the failure. */
   readonly request: Send
 
   /** The handlers by reply code. Any other code rejects with the reply. */
@@ -151,7 +152,7 @@ function fail(error: AxiosError): never {
     setEnableGloblaTips('netWork', false)
   }
   commonLog(`${requestLine(error)}: ${text}`)
-  throw text
+  throw status === 401 ? new LoginExpired(text) : text
 }
 
 /** A slow answer to an earlier login, or to nobody's, says nothing about the present one. */

@@ -2,7 +2,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryBackend, Storage, setStorageBackend } from '@/base/common/storage'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import { accountApi, isLoginOver } from './account-api'
+import { LoginExpired } from '@/data/login-expired'
+import { accountApi } from './account-api'
 import { AvatarManager } from './avatar'
 import { useCommonStore } from './common-store'
 
@@ -50,7 +51,7 @@ test.each([
 
 test('a login that has expired, as the reply says, is told from a server that fails', async () => {
   vi.spyOn(accountApi, 'getDetailInfo').mockResolvedValue(undefined)
-  await expect(useCommonStore().GET_USER_DETAIL_INFO()).rejects.toSatisfy(({ cause }: Error) => isLoginOver(cause))
+  await expect(useCommonStore().GET_USER_DETAIL_INFO()).rejects.toMatchObject({ cause: expect.any(LoginExpired) })
 })
 
 test('a damaged reply that holds the account reaches no log line', async () => {
@@ -130,8 +131,8 @@ test('a logout after an expiry is announced without the server, and nothing of t
 
 test.each([
   ['Network Error', false],
-  ['Request failed with status code 401', true],
-])('a logout that fails with %j ends the login: %s', async (failure, isOver) => {
+  [new LoginExpired('status 401'), true],
+])('a logout that fails with %s ends the login: %s', async (failure, isOver) => {
   const store = useCommonStore()
   store.SET_DATA({ key: 'userInfo', value: login })
   vi.spyOn(accountApi, 'logOut').mockRejectedValue(failure)

@@ -5,7 +5,8 @@ import { Storage } from '@/base/common/storage'
 import { getContactText, storedLogin, type LoginRecord } from '@/base/common/user'
 import { deepCopy } from '@/base/deep-copy'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
-import { accountApi, failureText, isLoginOver } from './account-api'
+import { LoginExpired } from '@/data/login-expired'
+import { accountApi, failureText } from './account-api'
 import { AvatarManager } from './avatar'
 import type { CommonState } from './common-state'
 import { skipWebSite } from './web-site'
@@ -72,8 +73,7 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
       throw new Error("the page holds another account's data")
     }
     const detail = await accountApi.getDetailInfo()
-    // The reply's code was 401. Callers look for it in the text, as for the HTTP status.
-    if (!detail) throw new Error('the server gave no detail: code 401')
+    if (!detail) throw new LoginExpired('the server gave no detail')
     if (!isWeb) {
       if (!isStillLoggedIn(login)) throw new Error('the login has ended meanwhile')
       fetchAvatar(detail.smallAvatar)
@@ -112,7 +112,7 @@ export function accountActions(state: CommonState, { CLEAR_USER }: { CLEAR_USER(
       commonLog('execute ActionTypes.LOG_OUT')
       await LOG_OUT_CLEAR()
     } catch (error) {
-      if (isLoginOver(error)) {
+      if (error instanceof LoginExpired) {
         commonLog('ActionTypes.LOG_OUT:401-clear userinfo!')
         await LOG_OUT_CLEAR()
       }

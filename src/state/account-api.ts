@@ -7,6 +7,7 @@ import type { ApiBase, ApiRequest } from '@/data/api-base'
 import type { StoredUser, UserDetail, UserInfo } from '@/data/common/account'
 import type { AppInfo } from '@/data/common/app-info'
 import { apiModuleEnum } from '@/data/common/database-calls'
+import { LoginExpired } from '@/data/login-expired'
 
 const DETAIL_TIMEOUT_MS = 50_000
 
@@ -71,7 +72,7 @@ export const accountApi = {
       await call({ url: '/account/logout', method: 'post', data: {} })
     } catch (error) {
       commonLog(`logOut error:${failureText(error)}`)
-      if (isLoginOver(error)) Storage.removeItem('userInfo')
+      if (error instanceof LoginExpired) Storage.removeItem('userInfo')
       throw error
     }
     commonLog('----------this is logout begain------')
@@ -79,8 +80,6 @@ export const accountApi = {
     commonLog('----------this is logout complete------')
   },
 }
-
-export const isLoginOver = (failure: unknown) => failureText(failure).includes('code 401')
 
 /** A failure for the log. A call may reject with the whole reply, whose data must not be logged. */
 export function failureText(failure: unknown): string {

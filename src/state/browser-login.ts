@@ -5,7 +5,8 @@
 import { promiseTimeout } from '@vueuse/core'
 import { eventBus } from '@/base/event-bus'
 import { CommonMsgTips } from '@/base/topics'
-import { accountApi, isLoginOver } from './account-api'
+import { LoginExpired } from '@/data/login-expired'
+import { accountApi } from './account-api'
 import { useCommonStore } from './common-store'
 
 const CHECK_EVERY_MS = 5000
@@ -49,7 +50,7 @@ async function currentLogin() {
   try {
     return (await accountApi.getUserCookie())?.quor_account_cookie_pexo_openid
   } catch (error) {
-    if (isLoginOver(error)) return undefined
+    if (error instanceof LoginExpired) return undefined
     throw error
   }
 }

@@ -5,7 +5,7 @@ import { errorText } from '@/base/common/error-text'
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
 import { t } from '@/base/texts'
-import { isLoginOver } from '@/state/account-api'
+import { LoginExpired } from '@/data/login-expired'
 import { OthersLogin, refuseOthersLogin } from '@/state/browser-login'
 import { registerChanges } from '@/state/unsent-changes'
 import { $message } from '@/ui-kit/feedback/message'
@@ -78,7 +78,7 @@ export function refreshOpenNote(): Promise<void> {
 
 /** The login has expired, or is another account's. Then the user is already being asked to sign in again. */
 const isAboutLogin = (failure: unknown) =>
-  failure instanceof OthersLogin || failure instanceof NoAnswer || (failure !== undefined && isLoginOver(failure))
+  failure instanceof OthersLogin || failure instanceof NoAnswer || failure instanceof LoginExpired
 
 /** Resolves with false when something could not be uploaded. */
 async function push(): Promise<boolean> {

@@ -7,7 +7,8 @@ import { isWeb } from '@/base/common/build'
 import { commonLog } from '@/base/common/log'
 import { eventBus } from '@/base/event-bus'
 import { shownRoute } from '@/base/shown-route'
-import { failureText, isLoginOver } from '@/state/account-api'
+import { LoginExpired } from '@/data/login-expired'
+import { failureText } from '@/state/account-api'
 import { useCommonStore } from '@/state/common-store'
 import { hasAccount } from '@/state/logged-in'
 import { skipWebSite } from '@/state/web-site'
@@ -50,7 +51,7 @@ export function routerMiddwareInit(router: Router) {
       .catch(({ cause }: Error) => (failure = cause))
     if (hasAccount()) return true
     // A server that fails doesn't say that nobody is logged in.
-    if (failure && !isLoginOver(failure)) throw new Error(failureText(failure))
+    if (failure && !(failure instanceof LoginExpired)) throw new Error(failureText(failure))
     void skipWebSite()
     return new Promise<never>(() => {})
   })
