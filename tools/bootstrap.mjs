@@ -1,5 +1,6 @@
 // What `npm start`, `npm test` and `npm run bench` do first, with whatever Node the machine has: install the packages
 // where the lock file has changed, find or install a browser, then run the tool itself with the project's own Node.
+// An old Node must be able to read this file, so that it can say what is needed: write no `??` and no `?.` here.
 import { spawn, spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -10,21 +11,54 @@ const [tool, ...rest] = process.argv.slice(2)
 process.chdir(root)
 
 function run(command, args, options = {}) {
-  return spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options }).status ?? 1
+  const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options })
+  return status === null ? 1 : status
 }
 
 /** The lock file as it was when its packages were installed. */
 const installedLock = join(root, 'node_modules', '.installed-lock.json')
 
+/** npm's own list of what it has installed. */
+const installedPackages = join(root, 'node_modules', '.package-lock.json')
+
 function packagesAreCurrent() {
   const lock = join(root, 'package-lock.json')
+  if (!existsSync(installedPackages) || !haveNativeParts(packagesOf(installedPackages), packagesOf(lock))) return false
   if (existsSync(installedLock)) return readFileSync(installedLock).equals(readFileSync(lock))
   // Somebody has installed them by hand.
-  const byHand = join(root, 'node_modules', '.package-lock.json')
-  return existsSync(byHand) && statSync(byHand).mtimeMs >= statSync(lock).mtimeMs
+  return statSync(installedPackages).mtimeMs >= statSync(lock).mtimeMs
+}
+
+const packagesOf = (lockFile) => JSON.parse(readFileSync(lockFile, 'utf8')).packages
+
+/**
+ * Native parts are optional packages for one system each, and npm leaves out those that its Node is too old for. Linux has
+ * two of each, for its two C libraries, of which one is installed.
+ */
+function haveNativeParts(installed, locked) {
+  const fits = ({ os = [], cpu = [process.arch] }) => os.includes(process.platform) && cpu.includes(process.arch)
+  return Object.values(installed).every(({ optionalDependencies = {} }) => {
+    const paths = Object.keys(optionalDependencies).map((name) => `node_modules/${name}`)
+    const parts = paths.filter((path) => locked[path] && fits(locked[path]))
+    return !parts.length || parts.some((path) => installed[path])
+  })
+}
+
+/** As the `engines` of the native parts in the lock file have it. */
+function canInstall(nodeVersion) {
+  const [major, minor] = nodeVersion.split('.').map(Number)
+  return major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
 }
 
 if (!packagesAreCurrent()) {
+  // The Node that runs npm. This script may already have the project's own.
+  const [, nodeVersion] = /node\/v(\S+)/.exec(`${process.env.npm_config_user_agent} node/${process.version}`)
+  if (!canInstall(nodeVersion)) {
+    console.error(
+      `This is Node ${nodeVersion}. Installing the packages needs Node 22.12 or later, or 20 from 20.19 on.`,
+    )
+    process.exit(1)
+  }
   console.log('Installing packages ...')
   const failed = run('npm', ['ci', '--loglevel=error'])
   if (failed) {
@@ -44,7 +78,7 @@ const child = spawn('node', [`tools/${tool}.ts`, ...rest], {
   shell: process.platform === 'win32',
   env,
 })
-child.on('exit', (code) => process.exit(code ?? 1))
+child.on('exit', (code) => process.exit(code === null ? 1 : code))
 // Ctrl+C reaches the tool too.
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => child.kill())
