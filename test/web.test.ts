@@ -294,7 +294,7 @@ test('after a login that expires while one writes, one signs in again on the sam
   await openNote(page, `?guid=${lastNote()!.guid}`)
 })
 
-test('signing out, from any screen, uploads the last words, leads to the web site and keeps one there', async () => {
+test('signing out, from any screen, uploads the last words, leads to the web site and keeps one there; one that fails is told', async () => {
   await page.click('.note-editor iframe')
   await page.keyboard.type(', last words')
   await page.locator('.web-bar__account').click()
@@ -303,6 +303,10 @@ test('signing out, from any screen, uploads the last words, leads to the web sit
   await page.keyboard.press('Escape')
   await page.waitForSelector('.settings-dialog', { hidden: true })
   await page.locator('.web-bar__account').click()
+  site.cloud.tell('/account/logout', cloudAnswers.broken)
+  await click('退出账号')
+  await click('确定')
+  await page.waitForSelector(`::-p-text(Couldn't sign out)`)
   await click('退出账号')
   await click('确定')
   await expect.poll(() => page.url()).toBe(`${site.origin}/`)
