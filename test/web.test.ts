@@ -185,6 +185,37 @@ test('a note that one comes back to is brought up to date once there is a networ
   await expect.poll(content).toContain('<p>tea for two, cups</p>')
 })
 
+test('however fast one goes back and forth, the note that the address names shows in the end, with all that was typed', async () => {
+  site.cloud.notes.write({ guid: 'near', content: '<p>near</p>' })
+  const shown = () =>
+    other.evaluate(`[location.hash.split('=')[1], $editor?.getBody()?.querySelector('p')?.innerText,
+    Boolean(document.querySelector('.note-editor__cover'))]`)
+  /** Each step comes as soon as the address has changed, while the note is still being left. */
+  const walk = (...steps: number[]) =>
+    other.evaluate(`(async () => {
+      for (const step of ${JSON.stringify(steps)}) {
+        history.go(step)
+        await new Promise((next) => addEventListener('popstate', next, { once: true }))
+      }
+    })()`)
+  await goTo('/connection/index', other)
+  await (await openNote(other, '?guid=far')).waitForSelector('p::-p-text(far)')
+  await (await openNote(other, '?guid=near')).waitForSelector('p::-p-text(near)')
+  await other.emulateNetworkConditions({ download: -1, upload: -1, latency: 300 })
+  for (const [text, ...steps] of [
+    ['a', -1, 1],
+    ['b', -2, 2],
+    ['c', -1, -1, 1, 1],
+  ] as const) {
+    await (await openNote(other, '?guid=near')).click('p')
+    await other.keyboard.press('Home')
+    await other.keyboard.type(text)
+    await walk(...steps)
+    await expect.poll(shown).toEqual(['near', expect.stringMatching(`^${text}.*near$`), false])
+  }
+  await other.emulateNetworkConditions(null)
+})
+
 test('a file goes up in parts, and comes down again in the other browser', async () => {
   site.cloud.disk.partSize = 4
   const [here, there] = await Promise.all([reachFileManager(page), reachFileManager(other)])
