@@ -3,12 +3,23 @@ import { AxiosError, getAdapter, type AxiosAdapter } from 'axios'
 
 /** What the system has taken from the browser counts as sent, and goes out this fast at least. */
 const SLOWEST_BYTES_PER_MS = 4
+/** More than this the system doesn't take before the line has carried some of it away. */
+const MOST_TAKEN_BYTES = 4 * 1024 ** 2
 
 const defaultAdapter = getAdapter(['xhr', 'http'])
 
+let sending = 0
+/** Whether a request with a body is under way. It may be silent for long, and ends by its own limit. */
+export const isSending = () => sending > 0
+
+function sizeOf(body: unknown): number {
+  if (body instanceof FormData) return [...body.values()].reduce((size, value) => size + sizeOf(value), 0)
+  return body instanceof Blob ? body.size : String(body ?? '').length
+}
+
 export const limitSilence: AxiosAdapter = async (config) => {
   const { data, timeout = 0, onDownloadProgress, onUploadProgress } = config
-  const limitMs = timeout + (typeof data === 'string' ? data.length / SLOWEST_BYTES_PER_MS : 0)
+  const limitMs = timeout + Math.min(sizeOf(data), MOST_TAKEN_BYTES) / SLOWEST_BYTES_PER_MS
   const silence = new AbortController()
   let limit: ReturnType<typeof setTimeout> | undefined
   function wait() {
@@ -16,6 +27,7 @@ export const limitSilence: AxiosAdapter = async (config) => {
     if (timeout) limit = setTimeout(() => silence.abort(), limitMs)
   }
   wait()
+  if (data) sending++
   try {
     return await defaultAdapter({
       ...config,
@@ -38,5 +50,6 @@ export const limitSilence: AxiosAdapter = async (config) => {
     throw new AxiosError(`timeout of ${timeout}ms exceeded`, AxiosError.ETIMEDOUT, config)
   } finally {
     clearTimeout(limit)
+    if (data) sending--
   }
 }

@@ -1,11 +1,12 @@
 /** Waits for what the editor still has under way: recordings, uploads, and calls to the phone. */
 import { eventBus } from '@/base/event-bus'
+import { isSending } from '@/data/silence-limit'
 import { NOTE_TYPE_HAND_WRITE } from '../common/records'
 import { noteGlobalData } from '../editor-link'
 import { NOTE_EVENT_BUS_ENUM } from '../events'
 import './resource-lookups'
 
-/** So long without a byte, and an upload isn't waited for any more. */
+/** So long without a byte or a request, and an upload isn't waited for any more. */
 const SILENCE_LIMIT_MS = 20_000
 /** After the last upload the editor still has to save the note. */
 const SAVE_AFTER_UPLOAD_MS = 500
@@ -42,7 +43,7 @@ function waitForUploads(): Promise<void> {
       eventBus.emit('editorUploadingFinished')
       setTimeout(resolve, afterMs)
     }
-    const limitSilence = () => setTimeout(() => finish(0), SILENCE_LIMIT_MS)
+    const limitSilence = () => setTimeout(() => (isSending() ? (limit = limitSilence()) : finish(0)), SILENCE_LIMIT_MS)
     let limit = limitSilence()
     const onUploadProgress = () => {
       if (isFileUploadDone()) return finish(SAVE_AFTER_UPLOAD_MS)
