@@ -102,6 +102,17 @@ test('the first module of the account is shown, and the account does not stay in
   await second.close()
 })
 
+test('what the first screen asks of the server does not wait for the code of the shared dialogs', async () => {
+  const second = await site.open(SUITE, page.browserContext())
+  const asked: string[] = []
+  second.on('request', (request) => asked.push(request.url()))
+  await second.reload()
+  const placeOf = (part: string) => asked.findIndex((url) => url.includes(part))
+  await expect.poll(() => placeOf('SharedDialogs')).toBeGreaterThan(placeOf('/getUserInfo'))
+  expect(placeOf('/getUserInfo')).toBeGreaterThan(0)
+  await second.close()
+})
+
 test('a server that fails at the start is told, not taken for a stranger', async () => {
   site.cloud.tell('/account/getUserCookie', cloudAnswers.broken, cloudAnswers.broken)
   const second = await site.open(SUITE, page.browserContext())
