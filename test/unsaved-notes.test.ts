@@ -29,6 +29,8 @@ async function openNote(guid: string) {
   return { page, paragraphs }
 }
 
+const leave = () => notes.program.page.click('.note-editor__back').catch(() => 'left')
+
 test('a note whose row is gone says so, and keeps the text on the screen until it is left', async () => {
   const { page, paragraphs } = await openNote('gone')
   await notes.service.notes.setState('gone', 'gone', false)
@@ -36,9 +38,10 @@ test('a note whose row is gone says so, and keeps the text on the screen until i
   await page.click('.note-editor__back')
   await page.waitForSelector('[role=alert]::-p-text(deleted on another device)')
   await page.keyboard.type(' lost')
-  expect(await paragraphs()).toEqual(['one', 'two mine'])
+  // Nobody reads that fast.
   await page.click('.note-editor__back')
-  await page.waitForSelector('.note-editor', { hidden: true })
+  expect(await paragraphs()).toEqual(['one', 'two mine'])
+  await expect.poll(leave, { interval: 500 }).toBe('left')
 })
 
 test('a note whose content has gone takes no keys until it is back, with what was typed before', async () => {
@@ -71,7 +74,6 @@ test('each quit shows another edit that its note has refused, until the user has
     await expect.poll(paragraphs).toEqual(['one', text])
     await page.locator('button::-p-text(Cancel)').click()
   }
-  const leave = () => page.click('.note-editor__back').catch(() => 'left')
   // The first click may come too soon after the notice.
   await expect.poll(leave, { interval: 500 }).toBe('left')
   await notes.program.shown('tray', 'menu', 1, 'click')

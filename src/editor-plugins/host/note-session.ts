@@ -104,10 +104,7 @@ export class NoteSession {
     readWithUnfinishedWord(this.editor)
     sendTrackingIfNoteChange(this.store.currentNote)
     await saveNoteTaskBeforeLeave({ isNeedGetContent: true })
-    if (byUser && !told && this.hasUnsavedText() && !(await this.isEditable())) {
-      this.obstacleSince = 0
-      return false
-    }
+    if (byUser && !told && this.hasUnsavedText() && !(await this.isEditable())) return false
     if (byUser && refusesEdits(told) && told === this.obstacle.value) localData.forgetEdit(guid)
     this.shown = undefined
     this.setObstacle(undefined)
