@@ -5,7 +5,12 @@ import { engineContentStyle, hugerte } from './engine'
 import { NOTE_PLUGINS, pluginStyles } from './plugins'
 import { prepareSchema, SCHEMA_OPTIONS } from './schema'
 import { caretPosition } from './shared/caret'
-import { holdKeysOfInputMethod, keepWordsOffSelectedBlocks, noticeMissedEnds } from './shared/composition'
+import {
+  holdKeysOfInputMethod,
+  keepPlaceForWords,
+  keepWordsOffSelectedBlocks,
+  noticeMissedEnds,
+} from './shared/composition'
 import { listen } from './shared/events'
 import { shortenStyles } from './shared/long-styles'
 import { translate } from './shared/markup'
@@ -69,6 +74,7 @@ function prepare(editor: Editor) {
   keepStoredForm(editor)
   holdKeysOfInputMethod(editor)
   noticeMissedEnds(editor)
+  keepPlaceForWords(editor)
   keepWordsOffSelectedBlocks(editor)
   listen(editor, 'getCaretPosition', (event) => (event.caretPosition = caretPosition(editor)))
   // Messages are the host's business.

@@ -14,7 +14,6 @@ export function deleteOnlyWhatIsSelected(editor: Editor) {
 function selectByCode(editor: Editor) {
   const selection = editor.selection.getSel()
   if (!selection || selection.isCollapsed) return
-  const range = selection.getRangeAt(0)
-  selection.removeAllRanges()
-  selection.addRange(range)
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
+  selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
 }

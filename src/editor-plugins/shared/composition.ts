@@ -1,10 +1,14 @@
 /**
- * Keeps `editor.composing` correct: a word is in the input method. Its end is told to the element in which it
- * began, so the engine misses it when that element has been replaced, as that of a selected block is.
+ * Typing through an input method, which composes a word before the note gets it. What engine and plug-ins do with text and
+ * selection must neither lose such a word nor move it.
  */
 import type { Editor } from 'hugerte'
 import { closest } from './dom'
 
+/**
+ * Keeps `editor.composing` correct: a word is in the input method. Its end is told to the element in which it began, so the
+ * engine misses it when that element has been replaced, as that of a selected block is.
+ */
 export function noticeMissedEnds(editor: Editor) {
   editor.on('keydown input blur', (event) => {
     if (!(event as Partial<InputEvent>).isComposing) editor.composing = false
@@ -50,6 +54,20 @@ export function holdKeysOfInputMethod(editor: Editor) {
     win.addEventListener('keyup', (event) => event.isComposing && event.stopPropagation(), true)
     win.addEventListener('compositionstart', onWordStart, true)
     win.addEventListener('beforeinput', onInput, true)
+  })
+}
+
+/**
+ * The engine empties the selection before it sets a new one. While a key is handled, the browser tells an input method of
+ * both, and in between there is no place to write in: a word that has begun meanwhile is lost. So it is one step.
+ */
+export function keepPlaceForWords(editor: Editor) {
+  editor.on('init', () => {
+    const { prototype } = (editor.getWin() as Window & typeof globalThis).Selection
+    prototype.removeAllRanges = () => undefined
+    prototype.addRange = function ({ startContainer, startOffset, endContainer, endOffset }) {
+      this.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)
+    }
   })
 }
 

@@ -293,7 +293,7 @@ test('the first click into a note that was just opened can go into the title', a
   await page.evaluate((xml) => {
     editor.iframeElement!.blur()
     probe.open(xml)
-    editor.selection.getSel()!.removeAllRanges()
+    editor.selection.getSel()!.empty()
   }, `${HEAD}<p>a</p>`)
   await frame.click('h1')
   await type('x')

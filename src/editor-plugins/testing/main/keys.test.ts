@@ -1,7 +1,7 @@
 /** Each key is pressed in every kind of line, and in a plain `contenteditable` beside the editor: the text must agree. */
 import type { KeyInput } from 'puppeteer-core'
 import { beforeAll, expect, test } from 'vitest'
-import { load, openEditor, page, pause, savedNote } from './open-editor'
+import { load, openEditor, page, pause, press, savedNote } from './open-editor'
 
 openEditor()
 
@@ -92,4 +92,20 @@ test.each(['decorated', 'symbol'])('Down stays in its column in a line with a %s
   await load(`<p>alp^ha</p>${KINDS[kind]!(['beta']).replace('<p>', '<p>alpha ')}`)
   await pressAndType('ArrowDown')
   expect(shown(linesOf(await savedNote()))).toBe('T | alpha | alp!ha beta')
+})
+
+test('no key empties the selection on its way, which would cost an input method the word that it has begun', async () => {
+  await page.evaluate(() => {
+    const selection = editor.selection.getSel()!
+    const { removeAllRanges } = selection
+    selection.removeAllRanges = () => {
+      removeAllRanges.call(selection)
+      if (!selection.rangeCount) editor.getBody().title = 'was empty'
+    }
+  })
+  for (const kind of Object.values(KINDS)) {
+    await load(kind(['one t^wo']))
+    await press('Enter', 'ArrowLeft', 'Backspace')
+  }
+  expect(await page.evaluate(() => editor.getBody().title)).toBe('')
 })
