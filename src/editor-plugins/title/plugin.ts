@@ -106,7 +106,7 @@ function handleKey(editor: Editor, event: KeyboardEvent) {
   if (event.key === 'End') return setCaretAtEnd(editor, heading)
 
   const first = firstContentElement(editor)
-  if (first?.matches('p')) later(editor, 0, () => first.isConnected && enterParagraph(editor, first))
+  if (first?.matches('p')) enterParagraph(editor, first)
   else if (!first?.matches(LIST)) addFirstParagraph(editor, FILLER)
   else if (first.querySelector('li')) {
     editor.getBody().focus()

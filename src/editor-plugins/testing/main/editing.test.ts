@@ -277,8 +277,8 @@ test.each([
   [UNKNOWN, `<p>!</p>${UNKNOWN}`],
 ])('Enter in the title goes on to %s', async (before, after) => {
   await load(before, IN_TITLE)
-  await press('Enter')
-  await type('!')
+  // The next key doesn't wait for a slow page.
+  await Promise.all([page.keyboard.press('Enter'), type('!')])
   expect(await savedNote()).toBe(HEAD + after)
 })
 
