@@ -107,6 +107,20 @@ test('what was typed just before a quit is stored', async () => {
   expect(storedNotes().map(({ contentDigest }) => contentDigest)).toContain('last words half')
 })
 
+test('what was typed is stored when the system ends the program in the middle of a word', async () => {
+  await openNote()
+  await program.page.keyboard.type('whole')
+  const text = ' half'
+  const session = await program.page.createCDPSession()
+  const isRead = program.page.evaluate(
+    `new Promise((done) => $editor.on('GetContent', () => $editor.composing && done()))`,
+  )
+  await session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await isRead
+  await restart()
+  expect(storedNotes().map(({ contentDigest }) => contentDigest)).toContain('whole half')
+})
+
 test('files and a running recording are stored when the system ends the program, and show and play after a restart', async () => {
   const before = storedNotes().map(({ guid }) => guid)
   const frame = await openNote()

@@ -12,11 +12,15 @@ export function holdQuitForTyping(editor: Editor) {
   editor.on('input change', () => {
     release ??= holdQuit('read the edited note', async () => void readWithUnfinishedWord(editor))
   })
-  editor.on('GetContent remove', ({ selection, format = 'html' }) => {
-    if (selection || format !== 'html') return
+  function stopHolding() {
     release?.()
     release = undefined
+  }
+  editor.on('GetContent', ({ selection, format }) => {
+    // While a word is composed, the content is read but not saved.
+    if (!selection && format === 'html' && !editor.composing) stopHolding()
   })
+  editor.on('remove', stopHolding)
 }
 
 export function holdQuitForFiles(editor: Editor) {
