@@ -1,8 +1,9 @@
 /**
- * Home and Left in the first line. The engine looks for the next place across the hidden configuration block, and would
- * end up before the title.
+ * The caret at the start of the content. Behind it stands the hidden configuration block, which the engine takes for a
+ * place to go to.
  */
 import type { Editor } from 'hugerte'
+import { isLoadingNote } from '../shared/blocks'
 import { setCaretAtEnd } from '../shared/caret'
 import { FILLER, firstContentElement, headEnd, titleHeading } from '../shared/dom'
 import { after, isBefore, rangeBetween } from '../shared/points'
@@ -19,6 +20,24 @@ export function guideKeysInFirstLine(editor: Editor) {
     event.preventDefault()
     const heading = titleHeading(editor)
     if (heading?.isContentEditable) setCaretAtEnd(editor, heading)
+  })
+}
+
+/**
+ * Between two blocks the engine shows the caret at the first one, unless the caret moves forward. When the only block was
+ * deleted, there is no line for it at all, and an input method needs one before its first key.
+ */
+export function keepCaretBelowHead(editor: Editor) {
+  editor.on('SetSelectionRange', (event) => {
+    const { startContainer, startOffset, collapsed } = event.range
+    const head = headEnd(editor)
+    if (!head || !collapsed || startContainer.childNodes[startOffset - 1] !== head) return
+    event.forward = true
+    if (firstContentElement(editor) || isLoadingNote(editor)) return
+    const line = editor.dom.create('p', {}, '<br data-mce-bogus="1">')
+    head.after(line)
+    event.range.setStart(line, 0)
+    event.range.collapse(true)
   })
 }
 

@@ -6,7 +6,7 @@ import { addDragSelection } from './drag-selection'
 import { guideArrowKeys } from './arrow-keys'
 import { goOnBehindBlocks } from './behind-blocks'
 import { settleEdgeLines } from './edge-lines'
-import { guideKeysInFirstLine } from './first-line'
+import { guideKeysInFirstLine, keepCaretBelowHead } from './first-line'
 import { addHandles } from './handles'
 import { reachNoteEnds } from './note-ends'
 import { settleQuickDrops } from './quick-drops'
@@ -36,6 +36,7 @@ export default function selectioncontrol(editor: Editor) {
   reachNoteEnds(editor)
   guideArrowKeys(editor)
   guideKeysInFirstLine(editor)
+  keepCaretBelowHead(editor)
   goOnBehindBlocks(editor)
   settleQuickDrops(editor)
   keepTripleClickInLine(editor)

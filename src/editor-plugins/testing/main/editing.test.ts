@@ -263,6 +263,20 @@ test('Delete behind a block goes on to what follows', async () => {
   expect(await content()).toBe(`<p>a</p>${UNKNOWN}<p>!b</p>`)
 })
 
+test.each(['', '<qnote-divider type="smile" vcolor="yellow"></qnote-divider>'])(
+  'when the first block is deleted, the next word takes its place, before "%s"',
+  async (rest) => {
+    const before = `<qnote-divider type="smile" vcolor="red"></qnote-divider>${rest}`
+    await load(before)
+    await frame.click('[data-qnote-tag="qnote-divider"]')
+    await press('Backspace')
+    await compose('你')
+    expect(await content()).toBe(`<p>你</p>${rest}`)
+    await press('Control+z', 'Control+z')
+    expect(await content()).toBe(before)
+  },
+)
+
 test('a block goes with the second Backspace', async () => {
   await load(`<p>a^</p>${UNKNOWN}`)
   await press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace')
