@@ -2,7 +2,7 @@
 import type { Editor } from 'hugerte'
 import { rangeOverContents } from '../../shared/caret'
 import { closest, findAll, findInNote, paragraphHasContent } from '../../shared/dom'
-import { fire, later } from '../../shared/events'
+import { fire } from '../../shared/events'
 import { clearTemporaryMarks, STYLE_TOOLS } from '../../shared/style-tools'
 import { elementUnder } from './drop-line'
 
@@ -75,8 +75,8 @@ export class ToolPreview {
       if (line.innerHTML !== html) line.innerHTML = html
       if (editor.dom.getAttrib(line, 'style') !== style) editor.dom.setAttrib(line, 'style', style)
     }
-    target.classList.add('fadeIn')
-    later(editor, FADE_MS, () => editor.dom.removeClass(findAll(editor.getBody(), '.fadeIn'), 'fadeIn'))
+    // A class would be an undo step of its own.
+    target.animate({ opacity: [0.3, 1] }, FADE_MS)
     fire(editor, 'qnoteDrawMak')
   }
 }

@@ -142,6 +142,6 @@ test('the check box ticks a to-do, its text does not', async () => {
 })
 
 test('nested to-dos are written once, and a second class leaves an item done', async () => {
-  await load(`<dl data-qnote-tag="qnote-todo"><li class="done fadeIn">a${ul('b')}</li></dl>`)
+  await load(`<dl data-qnote-tag="qnote-todo"><li class="done other">a${ul('b')}</li></dl>`)
   expect(await content()).toBe(todos(todo('a', true), todo('b')))
 })
