@@ -160,12 +160,20 @@ test('both of two phones come back, and a third device stays away', async () => 
 test.each<[string, () => unknown]>([
   ['the user', () => MobileDeviceManager.getConnectMobileDevice()!.disconnect()],
   ['the phone', () => phone.send('close')],
+  [
+    'the user, just after the phone has connected anew,',
+    async () => {
+      await LocalNetWorkMode.getInstance().doWlanConnect({ device: { deviceId: '61314232' }, replaced: null })
+      await untilConnected('127.0.0.1')
+      MobileDeviceManager.getConnectMobileDevice()!.disconnect()
+    },
+  ],
 ])('stays away when %s has ended the connection', async (_, end) => {
   await signIn()
   // The phone's frames are read only once the program has greeted it.
   await vi.waitFor(() => expect(phone.frames).toContain('req_authrity'))
 
-  end()
+  await end()
   await untilConnected()
   ground.service.phones.dropped.add('61314232')
   await ground.service.look()

@@ -57,6 +57,9 @@ const pauseAfter = ({ failures }: Tally) => RETURNING_TIMES.next[failures] ?? RE
 /** Not every device has a Bluetooth identity. */
 const keyOf = (device: DeviceRecord) => bleIdOf(device) || device.mobileDeviceId
 
+const isConnected = (device: DeviceRecord) =>
+  MobileDeviceManager.getAllDevices().some((each) => keyOf(each.device) === keyOf(device))
+
 const { Success, NeedUpdate } = ConnectionErrorCodeFO
 const log = logFrom('returning')
 
@@ -95,7 +98,8 @@ export function bringDevicesBack(): () => void {
       }
     }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
-      if (left.lastSuccessTime && !left.haveSendCloseFalg) startSearch(left)
+      // A device that has connected anew ends its old connection.
+      if (left.lastSuccessTime && !left.haveSendCloseFalg && !isConnected(left)) startSearch(left)
     }),
     eventBus.on('device-missing', startSearch),
     eventBus.on('device-given-up', (device) => endSearch(keyOf(device))),
@@ -120,14 +124,11 @@ async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) 
 }
 
 async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSignal) {
-  const isOver = () =>
-    MobileDeviceManager.getAllDevices().some((each) => keyOf(each.device) === keyOf(device)) ||
-    !MobileDeviceManager.hasRoom()
   let triesWhileLocked = 0
   // Without an end: the user may sign out, and in again much later.
   for (;;) {
     await untilFree()
-    if (signal.aborted || isOver()) return
+    if (signal.aborted || isConnected(device) || !MobileDeviceManager.hasRoom()) return
     const result = findHindrance() ? undefined : await connectAgain(device)
     if (result && isFinal(result)) return
     // A locked phone is no failure: its user will be back.
