@@ -7,6 +7,7 @@ import { CONNECT_STATE } from '@/protocol/common/vocabulary'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { ConnectionStore } from '../connection-store'
+import { cancelAccountLink } from './connect-service'
 
 const attempts = ConnectBuryingPoint.getInstance()
 
@@ -29,6 +30,11 @@ export async function untilFree() {
   while (isConnecting() || isAttemptRunning()) await sleep(LOOK_MS)
 }
 
+let serviceIsFree: Promise<void> | undefined
+
+/** The connect service links one device at a time, and has to let go of one that gave way. */
+export const untilServiceIsFree = () => serviceIsFree
+
 export interface AttemptStart {
   /** The ready-to-connect record. */
   record: DeviceRecord & Required<Pick<DeviceRecord, 'connectionId' | 'connectFlag'>>
@@ -48,7 +54,10 @@ export interface AttemptStart {
 export function beginAttempt({ record, ...start }: AttemptStart): AbortSignal {
   const overtaken = isUnasked() ? ConnectionStore.get_phoneReadytoConnect() : null
   attempts.initData()
-  if (overtaken) eventBus.emit('device-missing', overtaken)
+  if (overtaken) {
+    eventBus.emit('device-missing', overtaken)
+    serviceIsFree = cancelAccountLink()
+  }
   attempts.setConnectId(record.connectionId)
   attempts.setConnectDirection(start.direction ?? CONNECT_DIRECTION.PC_TO_PHONE)
   attempts.setConnectType(record.connectFlag)

@@ -18,8 +18,8 @@ import { MobileDevice } from '../device/mobile-device'
 import { replaceDevice } from '../device/replace-device'
 import { createConnectionId, generatorToken } from '@/base/random'
 import { WebsocketManager } from '../attempt/websocket-manager'
-import { beginAttempt, isAttemptRunning, isUnasked } from './attempt'
-import { cancelAccountLink, type ServiceAnswer } from './connect-service'
+import { beginAttempt, isAttemptRunning, isUnasked, untilServiceIsFree } from './attempt'
+import type { ServiceAnswer } from './connect-service'
 import { ConnectionStrategy } from './connection-strategy'
 
 export interface ConnectRequest {
@@ -62,8 +62,7 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   log(`[start-connect-begintime]$${mode.deviceId}`)
   logTime(mode, 'start')
 
-  const isOvertaking = isUnasked() && !isAutomatic
-  if (isAttemptRunning() && !isOvertaking) return otherIsRunning()
+  if (isAttemptRunning() && (isAutomatic || !isUnasked())) return otherIsRunning()
   const ofSameType = mode.isPreConnect ? [] : connectedOfType(deviceType)
   if (ofSameType.length && isAutomatic) {
     log('already connected, cancel auto connect')
@@ -84,8 +83,7 @@ export async function connectFoundDevice(mode: LinkMode, request: ConnectRequest
   const onlyOne = ofSameType.length === 1 ? ofSameType[0] : undefined
   // The attempt has begun, so no other device can take the place that becomes free.
   await replaceDevice(request.replaced === undefined ? onlyOne : request.replaced)
-  // The service links one device at a time.
-  if (isOvertaking) await cancelAccountLink()
+  await untilServiceIsFree()
   if (signal.aborted) return alreadyCancelled()
   let answer: ServiceAnswer | undefined
   logTime(mode, 'node0')

@@ -107,6 +107,7 @@ test('a phone that calls is connected while another one is coming by itself', as
   expect(await status()).toMatchObject({ isConnectBusy: false })
   const call = tap(phone)
   await vi.waitFor(() => expect(reported()).toEqual([[0, call]]))
+  expect(service.requests.map(({ event }) => event)).toContain('preconnect_cancel')
 })
 
 test('a phone that scans the code takes the place of the connected one', async () => {
