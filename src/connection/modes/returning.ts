@@ -116,7 +116,10 @@ async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) 
   if (isByCable && left.adb && !signal.aborted) {
     const isAwaited = () =>
       !signal.aborted && !MobileDeviceManager.getMobileDeviceById(left.mobileDeviceId) && MobileDeviceManager.hasRoom()
-    await UsbMode.getInstance().connectInTurn(left.adb, isAwaited)
+    const usb = UsbMode.getInstance()
+    await usb.connectInTurn(left.adb, isAwaited)
+    // The user has cancelled that.
+    if (usb.isDeivceInAdbDeviceList(left.adb.id) && usb.isLeftAlone(left.adb)) return
   }
   // A phone that had moved from the network to the cable may still be there.
   const inNetwork = isByCable ? left.scanDeviceInfo : left

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { $message } from '@/ui-kit/feedback/message'
 import { EVENT_BUS_ENUM, eventBus } from '@/base/event-bus'
 import { ErrorX } from '@/protocol/common/connection-error'
@@ -86,13 +86,18 @@ test('comes back when its connection broke with the cable in, and not when it wa
   expect(bringUp).toHaveBeenCalledTimes(2)
 })
 
-test('stays away when the user gives its return up', async () => {
+test('stays away when the user gives its return up, also from the account', async () => {
   await usb.usb_connect_device(ENTRY)
+  const [{ bleId }] = connected() as [DeviceRecord]
+  connected()[0]!.scanDeviceInfo = { bleId }
+  ConnectionStore.setPreConnectDevicesList([{ id: bleId, isConnected: true }])
+  onTestFinished(() => ConnectionStore.setPreConnectDevicesList([]))
   phone.drop()
   await vi.waitFor(() => expect(connected()).toEqual([]))
   usb.leaveAlone(ENTRY.id)
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  await new Promise((resolve) => setTimeout(resolve, 300))
   expect(bringUp).toHaveBeenCalledOnce()
+  expect(connected()).toEqual([])
 })
 
 test('stays away when another device has taken its room, and nobody is asked which one goes', async () => {
