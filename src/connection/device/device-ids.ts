@@ -6,3 +6,9 @@ export const idOf = (device: FoundDevice | undefined) => device?.id ?? device?.d
 
 /** Also of a device that hasn't told its Bluetooth identity itself, or never does. */
 export const bleIdOf = ({ bleId, pre, ble, wlan }: DeviceRecord) => bleId || idOf(pre ?? ble ?? wlan)
+
+/** A device that was only seen at the cable, or has scanned the code, is known by nothing but its name. */
+export function isSameDevice(seen: DeviceRecord, known: DeviceRecord): boolean {
+  const id = bleIdOf(seen)
+  return id ? id === bleIdOf(known) : seen.mobileDeviceName === known.mobileDeviceName
+}

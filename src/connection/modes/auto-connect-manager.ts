@@ -143,8 +143,9 @@ export function findHindrance(): string | undefined {
   return Storage.has('LoginDevice') && !Storage.getItem('LoginDevice') ? 'LoginDevice is off' : undefined
 }
 
-const absentRecord = ({ id, deviceType }: PreConnectEntry): DeviceRecord => ({
+const absentRecord = ({ id, deviceName, deviceType }: PreConnectEntry): DeviceRecord => ({
   bleId: id,
+  mobileDeviceName: deviceName,
   deviceType: deviceType === DeviceType.PAD ? DeviceType.PAD : DeviceType.PHONE,
 })
 

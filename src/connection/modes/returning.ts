@@ -10,7 +10,7 @@ import { on } from '@/platform/channels'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionErrorCodeFO, type ConnectionErrorFO } from '../attempt/connection-result'
-import { bleIdOf } from '../device/device-ids'
+import { bleIdOf, isSameDevice } from '../device/device-ids'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { isScreenLocked } from '../attempt/phone-check'
@@ -46,7 +46,7 @@ interface Tally {
 
 /** A device that should be connected, and hasn't been since it went missing. */
 interface Absence {
-  deviceType: string | undefined
+  left: DeviceRecord
   search: AbortController
   /** The ids of the devices that stayed connected. */
   neighbours: (string | undefined)[]
@@ -76,12 +76,12 @@ export function bringDevicesBack(): () => void {
   }
 
   function startSearch(left: DeviceRecord) {
-    const { deviceType, lastSuccessTime = 0 } = left
+    const { lastSuccessTime = 0 } = left
     const id = keyOf(left)
     endSearch(id)
     const search = new AbortController()
     const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => keyOf(device))
-    absences.set(id, { deviceType, search, neighbours })
+    absences.set(id, { left, search, neighbours })
     const isBrief = Date.now() - lastSuccessTime < RETURNING_TIMES.lasting
     const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
     tallies.set(id, tally)
@@ -93,8 +93,8 @@ export function bringDevicesBack(): () => void {
       const newcomer = keyOf(connected)
       if (absences.has(newcomer)) return endSearch(newcomer)
       // A newcomer has taken the place of those of its type that are away. A neighbour has only changed its link.
-      for (const [id, { deviceType: type, neighbours }] of absences) {
-        if (type === connected.deviceType && !neighbours.includes(newcomer)) endSearch(id)
+      for (const [id, { left, neighbours }] of absences) {
+        if (left.deviceType === connected.deviceType && !neighbours.includes(newcomer)) endSearch(id)
       }
     }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
@@ -102,7 +102,9 @@ export function bringDevicesBack(): () => void {
       if (left.lastSuccessTime && !left.haveSendCloseFalg && !isConnected(left)) startSearch(left)
     }),
     eventBus.on('device-missing', startSearch),
-    eventBus.on('device-given-up', (device) => endSearch(keyOf(device))),
+    eventBus.on('device-given-up', (device) => {
+      for (const [id, { left }] of absences) if (isSameDevice(device, left)) endSearch(id)
+    }),
   ]
   return () => {
     for (const stop of stops) stop()

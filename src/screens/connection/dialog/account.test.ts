@@ -10,6 +10,7 @@ import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { untilFree } from '@/connection/modes/attempt'
 import { AutoConnectManager } from '@/connection/modes/auto-connect-manager'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
+import { connectReachedDevice } from '@/connection/modes/reached-device'
 import { bringDevicesBack, RETURNING_TIMES } from '@/connection/modes/returning'
 import { returnToNetwork } from '@/connection/modes/scan-to-usb'
 import { reconnectedPhoneToUsb } from '@/connection/receivers/switch-to-usb'
@@ -111,7 +112,17 @@ test('a logout takes two phones of the account away, and stops one that is on it
   expect(MobileDeviceManager.getAllDevices()).toEqual([])
 })
 
-test('a locked phone of the account stays away once the user has given up connecting it', async () => {
+test.each([
+  ['was clicked', () => PreConnectMode.getInstance().connectDevice({ device: useCommonStore().preConnectDevices[0]! })],
+  [
+    'has scanned the code',
+    () => {
+      const { deviceName: mobileDeviceName, deviceType } = FOUND
+      const found = { connectionId: 'scan', connectFlag: CONNECT_MODE.SCAN, ip: '127.0.0.1' }
+      return connectReachedDevice({ ...found, mobileDeviceName, deviceType }).catch(() => {})
+    },
+  ],
+])('a locked phone of the account that %s stays away once the user has cancelled that', async (_, connect) => {
   host.run(() => onScopeDispose(bringDevicesBack()))
   const [phone] = ground.phones
   phone!.behaviour.versionAnswer = '0007'
@@ -119,8 +130,7 @@ test('a locked phone of the account stays away once the user has given up connec
   await vi.waitFor(() => expect(phone!.requests).not.toEqual([]))
   await untilFree()
   Object.assign(phone!.behaviour, { versionAnswer: '0000', delay: 100 })
-  const [device] = useCommonStore().preConnectDevices
-  const attempt = PreConnectMode.getInstance().connectDevice({ device: device! })
+  const attempt = connect()
   cancelAttempt(ConnectionStore.get_phoneReadytoConnect()!, ConnectionModal.close)
   await attempt
   await new Promise((resolve) => setTimeout(resolve, 500))

@@ -4,7 +4,7 @@ import { errorText } from '@/base/common/error-text'
 import { eventBus, EVENT_BUS_ENUM } from '@/base/event-bus'
 import { ConnectionModal } from '@/connection/dialog/connection-modal'
 import { ConnectionStore } from '@/connection/connection-store'
-import { bleIdOf } from '@/connection/device/device-ids'
+import { isSameDevice } from '@/connection/device/device-ids'
 import { MobileDeviceManager } from '@/connection/device/device-registry'
 import { MODAL_PAGE } from '@/connection/dialog/modal-pages'
 import { logFrom } from '@/connection/log'
@@ -43,14 +43,8 @@ export function useConnectionChanges() {
 function closeFailure(connected: DeviceRecord) {
   const { show, pageName, data } = ConnectionStore.getconnectionModal()
   const failed = data.phone as DeviceRecord | undefined
-  if (show && pageName === MODAL_PAGE.CONNECT_FAILED.name && failed && isSame(failed, connected))
+  if (show && pageName === MODAL_PAGE.CONNECT_FAILED.name && failed && isSameDevice(failed, connected))
     ConnectionModal.close()
-}
-
-/** A device that was only seen at the cable, or has scanned the code, is known by nothing but its name. */
-function isSame(failed: DeviceRecord, connected: DeviceRecord): boolean {
-  const id = bleIdOf(failed)
-  return id ? id === bleIdOf(connected) : failed.mobileDeviceName === connected.mobileDeviceName
 }
 
 /** Resumes the network connection of a phone whose cable was pulled. */
