@@ -19,7 +19,7 @@ import { logoutDisconnectNotify } from '@/connection/receivers/logout-disconnect
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { useCommonStore } from '@/state/common-store'
 import { isLoggedInSoon } from './account-devices'
-import { cancelAttempt } from './attempt/cancel-attempt'
+import { stopAttempt } from './attempt/cancel-attempt'
 
 /** In ms. */
 export const ACCOUNT_TIMES = {
@@ -89,7 +89,7 @@ function logoutDisconnect() {
   // Devices that wait for their turn are connected only while they are in this list.
   ConnectionStore.setPreConnectDevicesList([])
   const coming = ConnectionStore.get_phoneReadytoConnect()
-  if (coming?.isPreConnect && isAttemptRunning()) cancelAttempt(coming, closeConnectingPage)
+  if (coming?.isPreConnect && isAttemptRunning()) stopAttempt(coming, closeConnectingPage)
   for (const mobileDevice of MobileDeviceManager.getAllDevices()) {
     const { device } = mobileDevice
     if (device.isPreConnect) logoutDisconnectNotify.addConnectedDevice(mobileDevice)

@@ -149,6 +149,16 @@ test.each([
       await vi.waitFor(() => expect(phone!.requests).not.toEqual([]))
     },
   ],
+  [
+    'the user was just connecting again',
+    async () => {
+      const [phone] = ground.phones
+      phone!.behaviour.delay = 100
+      phone!.drop()
+      await vi.waitFor(() => expect(MobileDeviceManager.getAllDevices()).toEqual([]))
+      void PreConnectMode.getInstance().connectDevice({ device: useCommonStore().preConnectDevices[0]! })
+    },
+  ],
 ])('a phone that %s comes back after a long sign-out, though one was sent away before', async (_, prepare) => {
   RETURNING_TIMES.next = [1]
   host.run(() => onScopeDispose(bringDevicesBack()))

@@ -3,7 +3,6 @@ import { eventBus } from '@/base/event-bus'
 import { ConnectBuryingPoint } from '@/connection/attempt/attempt-record'
 import { reportCancel } from '@/connection/attempt/attempt-reports'
 import { ConnectionStore } from '@/connection/connection-store'
-import { isUnasked } from '@/connection/modes/attempt'
 import { BLEmode } from '@/connection/modes/ble-mode'
 import { PreConnectMode } from '@/connection/modes/pre-connect-mode'
 import { UsbMode } from '@/connection/modes/usb-mode'
@@ -12,13 +11,17 @@ import { CONNECT_STEPS } from '@/protocol/common/connect-steps'
 import type { DeviceRecord } from '@/protocol/common/device-record'
 import { CONNECT_MODE, CONNECT_STATE } from '@/protocol/common/vocabulary'
 
-/** Opens the next page before closing the attempt's record, since another attempt may begin right after. */
+/** The user doesn't want the device. */
 export function cancelAttempt(device: DeviceRecord, showNext: () => unknown) {
+  eventBus.emit('device-given-up', device)
+  stopAttempt(device, showNext)
+}
+
+/** Opens the next page before closing the attempt's record, since another attempt may begin right after. */
+export function stopAttempt(device: DeviceRecord, showNext: () => unknown) {
   ConnectionStore.connect_state(CONNECT_STATE.FAILED)
   ConnectBuryingPoint.getInstance().setConnectSteps(CONNECT_STEPS.PC_CANCEL_CONNECT, 'OK')
   stopTrying(device)
-  // One that came by itself was stopped by a sign-out, and comes again with its account.
-  if (!isUnasked()) eventBus.emit('device-given-up', device)
   showNext()
   reportCancel()
 }
