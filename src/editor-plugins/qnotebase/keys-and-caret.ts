@@ -1,7 +1,7 @@
-/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and formats that weren't used. */
+/** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and chosen formats. */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
-import { closest, FILLER, findAll, MARKER, matches, SYMBOL } from '../shared/dom'
+import { closest, FILLER, findAll, MARKER, matches, SYMBOL, textNodesOf, unwrap } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 import { ignoreDrawingInUndo } from '../shared/undo-holds'
 
@@ -76,19 +76,28 @@ export function keepCaretOffMarkers(editor: Editor) {
 /**
  * A format that is chosen without a selection, or left by a deleted word, waits in an element of the engine's. The engine
  * takes that away on the next click or key elsewhere, and often moves the caret or an end of the selection back there or
- * to the end of the line.
+ * to the end of the line. With text in it, the next key would no longer extend the selection.
  */
-export function dropUnusedFormat(editor: Editor) {
+export function dropFormatHolders(editor: Editor) {
   editor.on(
     'mouseup keydown',
     () => {
-      const holder = editor.dom.get('_mce_caret')
-      const { startContainer, collapsed } = editor.selection.getRng()
-      if (holder?.textContent !== FILLER || (collapsed && holder.contains(startContainer))) return
-      const line = holder.parentElement!
-      holder.remove()
-      line.normalize()
-      if (!line.firstChild) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
+      for (const holder of editor.dom.select('#_mce_caret')) {
+        const range = editor.selection.getRng()
+        if (range.collapsed && holder.contains(range.startContainer)) continue
+        const line = holder.parentElement!
+        if (holder.textContent === FILLER) {
+          holder.remove()
+          line.normalize()
+          if (!line.firstChild) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
+        } else if (!range.collapsed && range.intersectsNode(holder)) {
+          const selected = editor.selection.getBookmark()
+          const [text] = textNodesOf(holder)
+          if (text?.data.startsWith(FILLER)) text.deleteData(0, 1)
+          unwrap(holder)
+          editor.selection.moveToBookmark(selected)
+        }
+      }
     },
     true,
   )

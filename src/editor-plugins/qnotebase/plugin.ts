@@ -8,7 +8,7 @@ import { addExport } from './export'
 import { rememberFormats } from './format-memory'
 import { answerHost } from './host-requests'
 import { convertForeignHtml } from './html-to-note'
-import { dropUnusedFormat, guardKeys, keepCaretOffMarkers } from './keys-and-caret'
+import { dropFormatHolders, guardKeys, keepCaretOffMarkers } from './keys-and-caret'
 import { openLinksThroughHost } from './links'
 import { showRecoveryStates } from './recovery-states'
 import { addSearchMarks } from './search-marks'
@@ -26,7 +26,7 @@ export default function qnotebase(editor: Editor) {
     openLinksThroughHost(editor)
     guardKeys(editor)
     keepCaretOffMarkers(editor)
-    dropUnusedFormat(editor)
+    dropFormatHolders(editor)
     rememberFormats(editor)
     dragBlocks(editor)
     dragTools(editor)

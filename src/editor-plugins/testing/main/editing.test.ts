@@ -205,6 +205,16 @@ test.each([
   expect(await content()).toBe(after)
 })
 
+test('each key extends a selection of words in chosen formats', async () => {
+  await load('<p>^</p>')
+  await press('Control+b')
+  await type('ab')
+  await press('Shift+Home', 'Shift+ArrowRight', 'c')
+  expect(await content()).toBe('<p><strong>ac</strong></p>')
+  await press('Control+i', 'Shift+ArrowLeft', 'Shift+ArrowLeft', 'd')
+  expect(await content()).toBe('<p><strong>d</strong></p>')
+})
+
 test('a bold word that was deleted comes back with one undo, also after a click elsewhere', async () => {
   const note = '<p>a <strong>b</strong></p><p>c</p>'
   await load(note.replace('b', '[b]'))
