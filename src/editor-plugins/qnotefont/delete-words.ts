@@ -38,8 +38,8 @@ function edgeOfText(caret: Point, forward: boolean): Point {
   return forward ? endOf(line) : { node: line, offset: 0 }
 }
 
-/** Must hear the key before the rules for deleting a selection do. */
-export function selectWordBeforeDeletion(editor: Editor) {
+/** Must hear the key before the rules for a single character do. */
+export function deleteWords(editor: Editor) {
   editor.on('keydown', (event) => {
     if (!isWordDeletion(editor, event)) return
     const caret = caretOf(editor)
@@ -48,8 +48,13 @@ export function selectWordBeforeDeletion(editor: Editor) {
     const reach = forward ? rangeBetween(caret, edge) : rangeBetween(edge, caret)
     if (!withoutFillers(reach.toString())) return
 
-    const selection = editor.selection.getSel()!
-    selection.modify('extend', forward ? 'forward' : 'backward', event.metaKey ? 'lineboundary' : 'word')
-    if (!reach.isPointInRange(selection.focusNode!, selection.focusOffset)) editor.selection.setRng(reach)
+    event.preventDefault()
+    // Undo then brings back the caret, not the selection.
+    editor.undoManager.transact(() => {
+      const selection = editor.selection.getSel()!
+      selection.modify('extend', forward ? 'forward' : 'backward', event.metaKey ? 'lineboundary' : 'word')
+      if (!reach.isPointInRange(selection.focusNode!, selection.focusOffset)) editor.selection.setRng(reach)
+      editor.execCommand(forward ? 'ForwardDelete' : 'Delete')
+    })
   })
 }

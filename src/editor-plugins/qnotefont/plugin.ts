@@ -7,7 +7,7 @@ import { keepCaretInText } from './caret-at-edges'
 import { registerFontCommands } from './commands'
 import { convertDecorations } from './conversion'
 import { handleDeletionAtEdges } from './delete-at-edges'
-import { selectWordBeforeDeletion } from './delete-words'
+import { deleteWords } from './delete-words'
 import { continueOnEnter } from './enter'
 import { addOverlay } from './overlay'
 import { addRecolouring } from './recolour'
@@ -30,7 +30,7 @@ export default function qnotefont(editor: Editor) {
   mirrorInRightToLeftText(editor, MARKER)
   addRecolouring(editor)
   keepCaretInText(editor)
-  selectWordBeforeDeletion(editor)
+  deleteWords(editor)
   repairBeforeChanges(editor)
   handleDeletionAtEdges(editor)
   continueOnEnter(editor)

@@ -38,6 +38,8 @@ function holdsOf(editor: Editor) {
   return holds.get(editor)!
 }
 
+export const isUndoLevelHeld = (editor: Editor) => Boolean(holds.get(editor)?.size)
+
 /** Sets the flag. After `ms` it is cleared and one level is added; without `ms` it stays until the next call. */
 export function holdUndoLevel(editor: Editor, flag: UndoFlag, ms?: number) {
   const timers = holdsOf(editor)

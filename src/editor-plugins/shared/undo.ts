@@ -3,7 +3,7 @@ import type { Editor } from 'hugerte'
 import { closest, FILLER, indexOfNode, isText, matches, TRANSIENT } from './dom'
 import { isDeleteKey } from './keys'
 import type { Point } from './points'
-import { closeUndoStep } from './undo-holds'
+import { closeUndoStep, isUndoLevelHeld } from './undo-holds'
 
 /**
  * Undo puts the caret where the undone change began. The engine also remembers that place when Ctrl is pressed in the midst
@@ -20,7 +20,9 @@ export function keepPlaceOfTyping(editor: Editor) {
     if (!isWithinChange) place = placeInLevel(editor)
   }
   undoManager.beforeChange = () => {
-    if (!undoManager.typing) savePlace()
+    // The newest level lacks a half-done change and a format that waits for text. The place was saved before these.
+    const isInUnusedFormat = closest(editor.selection.getRng().startContainer, '#_mce_caret')?.textContent === FILLER
+    if (!undoManager.typing && !isUndoLevelHeld(editor) && !isInUnusedFormat) savePlace()
   }
   // Steps of a larger change leave the place where that began.
   undoManager.ignore = (change) => {

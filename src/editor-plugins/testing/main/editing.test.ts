@@ -79,6 +79,18 @@ test.each([
   expect(await content()).toBe(`<p>${after}</p>`)
 })
 
+test.each([
+  ['a word in a chosen format', '<p>^b</p>', () => press('Control+b', 'x'), '<p>!b</p>'],
+  ['a text style', '<p>[a] b</p>', () => run('InsertQnoteFont', 'border'), '<p>! b</p>'],
+  ['the deletion of a word by a symbol', `<p>${SYMBOL}a^</p>`, () => press('Control+Backspace'), `<p>${SYMBOL}a!</p>`],
+])('after undoing %s, typing goes on where it would have before', async (_name, before, edit, after) => {
+  await load(before)
+  await edit()
+  await press('Control+z')
+  await type('!')
+  expect(await content()).toBe(after)
+})
+
 test('redo leaves what was typed since the undo', async () => {
   await load('<p>^</p>')
   await type('a')
