@@ -1,5 +1,5 @@
 /** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and chosen formats. */
-import type { Editor } from 'hugerte'
+import type { Editor, EditorEvent } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, MARKER, matches, SYMBOL, textNodesOf, unwrap } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
@@ -76,21 +76,23 @@ export function keepCaretOffMarkers(editor: Editor) {
 /**
  * A format that is chosen without a selection, or left by a deleted word, waits in an element of the engine's. The engine
  * takes that away on the next click or key elsewhere, and often moves the caret or an end of the selection back there or
- * to the end of the line. With text in it, the next key would no longer extend the selection.
+ * to the end of the line. One that holds text goes as soon as the caret moves. Later, the selection would be lost with it,
+ * and undo would look for the caret's place in it.
  */
 export function dropFormatHolders(editor: Editor) {
   editor.on(
-    'mouseup keydown',
-    () => {
+    'mousedown mouseup keydown',
+    ({ type, key }: EditorEvent<MouseEvent & KeyboardEvent>) => {
+      const isMove = type !== 'keydown' || /^(Arrow|Home|End|Page)/.test(key)
       for (const holder of editor.dom.select('#_mce_caret')) {
         const range = editor.selection.getRng()
-        if (range.collapsed && holder.contains(range.startContainer)) continue
         const line = holder.parentElement!
         if (holder.textContent === FILLER) {
+          if (range.collapsed && holder.contains(range.startContainer)) continue
           holder.remove()
           line.normalize()
           if (!line.firstChild) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
-        } else if (!range.collapsed && range.intersectsNode(holder)) {
+        } else if (isMove && range.intersectsNode(holder)) {
           const selected = editor.selection.getBookmark()
           const [text] = textNodesOf(holder)
           if (text?.data.startsWith(FILLER)) text.deleteData(0, 1)

@@ -81,6 +81,12 @@ test.each([
 
 test.each([
   ['a word in a chosen format', '<p>^b</p>', () => press('Control+b', 'x'), '<p>!b</p>'],
+  [
+    'a change of a word in a chosen format',
+    '<p>^</p>',
+    () => press('Control+b', 'a', 'b', 'Shift+Home', 'Shift+ArrowRight', 'x'),
+    '<p><strong>a!</strong></p>',
+  ],
   ['a text style', '<p>[a] b</p>', () => run('InsertQnoteFont', 'border'), '<p>! b</p>'],
   ['the deletion of a word by a symbol', `<p>${SYMBOL}a^</p>`, () => press('Control+Backspace'), `<p>${SYMBOL}a!</p>`],
 ])('after undoing %s, typing goes on where it would have before', async (_name, before, edit, after) => {
