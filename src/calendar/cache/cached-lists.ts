@@ -18,6 +18,8 @@ export interface OutsideCalendars {
 export const cachedLists = {
   calendars: [] as CalendarRecord[],
   events: [] as EventRecord[],
+  /** Desktop: rises with each change that the page makes. A reading that began before it is dropped. */
+  changes: 0,
   /** Web build: whether the cloud's records have come. Until then the lists only look empty. */
   isLoaded: false,
   /** Undefined until the outside calendars have been loaded. */

@@ -1,5 +1,6 @@
 /** The desktop's cache and operations, over a database that answers as it is told. */
 import { beforeEach, expect, test, vi } from 'vitest'
+import { sleep } from '@/base/common/sleep'
 import { showToast } from '@/ui-kit/feedback/message'
 import { calendarApi } from '../calendar-api'
 import type { WriteReply } from '../common/database-operations'
@@ -133,6 +134,18 @@ test('an event that is deleted while a reload is bringing its row is gone after 
   cache.events = [stored(1)]
   await vi.runAllTimersAsync()
   expect(cache.events).toEqual([])
+})
+
+test.each(['before', 'after'])('a reload that begins right %s a change does not undo it', async (moment) => {
+  vi.mocked(callDao).mockImplementation(async (...[name]) => {
+    await sleep(10)
+    return name === 'queryCalendars' ? [{ id: 1 }] : undefined
+  })
+  if (moment === 'before') void pullDataToLocal()
+  cache.deleteCalendars(1)
+  if (moment === 'after') void pullDataToLocal()
+  await vi.advanceTimersByTimeAsync(10)
+  expect(cache.calendars.map(({ id }) => id)).toEqual([2, 3, 4])
 })
 
 test('a reload without an answer leaves the lists as they were', async () => {

@@ -14,6 +14,7 @@ import { getRestInfo } from '../day-services'
 import * as desktopWrites from '../desktop-writes'
 import { createNoteEvent, deleteNoteEvent, queryCalendarByAccountName, updateNoteEvent } from '../note-events'
 import { debouncePushDataToCloud } from '../web/cache-exchange'
+import { cachedLists } from './cached-lists'
 
 const writes = { ...desktopWrites }
 type Writes = typeof writes
@@ -35,7 +36,10 @@ function deferred<Name extends keyof Writes>(
   const write = writes[name] as (...args: Parameters<Writes[Name]>) => ReturnType<Writes[keyof Writes]>
   return (...args: Parameters<Writes[Name]>) => {
     if (isWeb && isLocalId(idOf?.(...args))) return
+    cachedLists.changes++
     setTimeout(async () => {
+      // A reading that has begun since then doesn't know of the change either.
+      cachedLists.changes++
       try {
         if (isWeb) debouncePushDataToCloud()
         else if (!(await write(...args)).success) tellUser(name)

@@ -14,10 +14,16 @@ export const readAllEvents = () =>
     packed: (part) => callDao('queryPackedEvents', part),
   })
 
-/** A list for which the database gives no answer stays as it is. Resolves with true when both have been read. */
+/**
+ * A list for which the database gives no answer stays as it is, and so do both when the page has changed something
+ * meanwhile: these rows would undo it, and once it is stored, they are read again. Resolves with true when both lists are
+ * new.
+ */
 export async function pullDataToLocal(): Promise<boolean> {
   if (isWeb) return true
+  const { changes } = cachedLists
   const [calendars, events] = await Promise.all([callDao('queryCalendars'), readAllEvents()])
+  if (changes !== cachedLists.changes) return false
   cachedLists.calendars = calendars ?? cachedLists.calendars
   cachedLists.events = events ?? cachedLists.events
   announceChange()
@@ -35,8 +41,10 @@ export async function pullGuidDataToLocal() {
     ({ guid, noteGuid, accountName }) => !hasCloudId(guid) && !noteGuid && accountName !== Account.NOTES,
   )
   if (!waiting.length) return
+  const { changes } = cachedLists
   const ids = waiting.map(({ id }) => id!)
   const rows = new Map((await callDao('queryEventsByIds', ids))?.map((row) => [row._id, { ...row, id: row._id }]))
+  if (changes !== cachedLists.changes) return
   cachedLists.events = cachedLists.events.map((event) => rows.get(Number(event._id)) ?? event)
   announceChange()
 }
