@@ -79,6 +79,20 @@ test('a day that is deleted before its series is uploaded stays away when the se
   expect(shown().map(({ dtStart }) => (dtStart - START) / DAY)).toEqual([0, 2])
 })
 
+test('a day and its series are deleted from a view that still knows them by the id from before they were stored', async () => {
+  const { id: calendarId } = await calendarOf('Local account')
+  await pullDataToLocal()
+  const rule = 'FREQ=DAILY;COUNT=3'
+  await cache.createEvent({ calendarId, title: 'Lunch', dtStart: START, dtEnd: START + HOUR, rule })
+  const shown = () => cache.getMonthEventsByTimeRange(...WEEK).data.listEvents
+  const [day] = shown()
+  await expect.poll(() => typeof cache.events[0]!.id).toBe('number')
+  cache.deleteChildEvent(day!)
+  await expect.poll(() => shown().length).toBe(2)
+  cache.deleteEvent(day!)
+  await expect.poll(() => shown().length).toBe(0)
+})
+
 test('a calendar is added, renamed and hidden, and tells whether it has events', async () => {
   await api.insertCalendars({ displayName: 'Old', color: -1 })
   const id = (await calendarOf('Old')).id!

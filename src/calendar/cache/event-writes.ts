@@ -11,8 +11,6 @@ import { cachedLists, latestCalendarId, outsideCalendars } from './cached-lists'
 import { syncDb } from './deferred-writes'
 import { add, canAdd, isOffline, OFFLINE, remove, replace } from './list-steps'
 
-const NOT_CACHED = { success: false, message: '失败' }
-
 const log = (tag: string, { title, displayName, id }: EventRecord) =>
   commonLog(`[calendar][${tag}] [日程title: ${title}] [日程类型:${displayName}] [日程Id: ${id}]`)
 
@@ -65,11 +63,7 @@ export function deleteEvent(event: EventRecord): OperationResult {
   if (isOffline()) return OFFLINE
   log('删除日程', event)
   if (event.source) outsideCalendars().deleteEvent(event)
-  else {
-    const cached = cachedEvent(event)
-    if (!cached) return NOT_CACHED
-    deleteOwnEvent(cached)
-  }
+  else deleteOwnEvent(cachedEvent(event) ?? event)
   sessionStorage.setItem('eventDialog', '{}')
   return succeeded(true)
 }
@@ -98,9 +92,8 @@ export function deleteChildEvent(occurrence: EventRecord): OperationResult {
   if (occurrence.source) outsideCalendars().deleteChildEvent(occurrence, dtStart)
   else {
     const series = cachedEvent(occurrence)
-    if (!series) return NOT_CACHED
-    addException({ ...series, rule: '' }, dtStart, EventStatus.CANCELLED)
-    syncDb.deleteChildEvent(series.id!, dtStart)
+    if (series) addException({ ...series, rule: '' }, dtStart, EventStatus.CANCELLED)
+    syncDb.deleteChildEvent((series ?? occurrence).id!, dtStart)
   }
   return succeeded(true)
 }
