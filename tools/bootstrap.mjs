@@ -21,9 +21,13 @@ const installedLock = join(root, 'node_modules', '.installed-lock.json')
 /** npm's own list of what it has installed. */
 const installedPackages = join(root, 'node_modules', '.package-lock.json')
 
+/** The install script of the package `node` puts the program there. */
+const ownNode = join(root, 'node_modules', 'node', 'bin')
+
 function packagesAreCurrent() {
   const lock = join(root, 'package-lock.json')
-  if (!existsSync(installedPackages) || !haveNativeParts(packagesOf(installedPackages), packagesOf(lock))) return false
+  if (!existsSync(ownNode) || !existsSync(installedPackages)) return false
+  if (!haveNativeParts(packagesOf(installedPackages), packagesOf(lock))) return false
   if (existsSync(installedLock)) return readFileSync(installedLock).equals(readFileSync(lock))
   // Somebody has installed them by hand.
   return statSync(installedPackages).mtimeMs >= statSync(lock).mtimeMs
@@ -60,7 +64,8 @@ if (!packagesAreCurrent()) {
     process.exit(1)
   }
   console.log('Installing packages ...')
-  const failed = run('npm', ['ci', '--loglevel=error'])
+  // The only install script is the one that fetches Node.
+  const failed = run('npm', ['ci', '--ignore-scripts=false', '--loglevel=error'])
   if (failed) {
     console.error('The packages could not be installed; npm says why above.')
     process.exit(failed)
