@@ -8,7 +8,7 @@ import type { EventRecord } from '../common/records'
 import { callDao, tellSyncService } from '../database'
 import { cachedLists } from './cached-lists'
 import { calendarCache as cache } from './calendar-cache'
-import { pullDataToLocal } from './reload'
+import { pullDataToLocal, pullGuidDataToLocal } from './reload'
 
 vi.mock('../database', () => ({ callDao: vi.fn(), tellSyncService: vi.fn() }))
 vi.mock('@/ui-kit/feedback/message', () => ({ showToast: vi.fn() }))
@@ -146,6 +146,15 @@ test.each(['before', 'after'])('a reload that begins right %s a change does not 
   if (moment === 'after') void pullDataToLocal()
   await vi.advanceTimersByTimeAsync(10)
   expect(cache.calendars.map(({ id }) => id)).toEqual([2, 3, 4])
+})
+
+test('a deleted day stays away when its series gets a cloud id before the deletion is stored', async () => {
+  cache.events = [daily(1, { guid: '0' })]
+  cache.deleteChildEvent(range(3).listEvents[1]!)
+  await vi.runAllTimersAsync()
+  vi.mocked(callDao).mockResolvedValue([daily(1)])
+  await pullGuidDataToLocal()
+  expect(daysOf(range(3).listEvents)).toEqual(['1@0', '1@2'])
 })
 
 test('a reload without an answer leaves the lists as they were', async () => {

@@ -3,6 +3,7 @@ import { isWeb } from '@/base/common/build'
 import { cachedLists } from './cached-lists'
 import { announceChange } from '../calendar-store'
 import { Account } from '../common/built-in-calendars'
+import { isLocalId } from '../common/ids'
 import { readEventsInParts } from '../common/packed-events'
 import { hasCloudId } from '../common/records'
 import { callDao, whenWorthRetrying } from '../database'
@@ -40,7 +41,8 @@ export async function pullGuidDataToLocal() {
   const waiting = cachedLists.events.filter(
     ({ guid, noteGuid, accountName }) => !hasCloudId(guid) && !noteGuid && accountName !== Account.NOTES,
   )
-  if (!waiting.length) return
+  // A new event may name its series by the id from before the upload. Once it is stored, everything is read again.
+  if (!waiting.length || waiting.some(({ id }) => isLocalId(id))) return
   const { changes } = cachedLists
   const ids = waiting.map(({ id }) => id!)
   const rows = new Map((await callDao('queryEventsByIds', ids))?.map((row) => [row._id, { ...row, id: row._id }]))
