@@ -8,10 +8,6 @@ const MOST_TAKEN_BYTES = 4 * 1024 ** 2
 
 const defaultAdapter = getAdapter(['xhr', 'http'])
 
-let sending = 0
-/** Whether a request with a body is under way. It may be silent for long, and ends by its own limit. */
-export const isSending = () => sending > 0
-
 function sizeOf(body: unknown): number {
   if (body instanceof FormData) return [...body.values()].reduce((size, value) => size + sizeOf(value), 0)
   return body instanceof Blob ? body.size : String(body ?? '').length
@@ -27,7 +23,6 @@ export const limitSilence: AxiosAdapter = async (config) => {
     if (timeout) limit = setTimeout(() => silence.abort(), limitMs)
   }
   wait()
-  if (data) sending++
   try {
     return await defaultAdapter({
       ...config,
@@ -50,6 +45,5 @@ export const limitSilence: AxiosAdapter = async (config) => {
     throw new AxiosError(`timeout of ${timeout}ms exceeded`, AxiosError.ETIMEDOUT, config)
   } finally {
     clearTimeout(limit)
-    if (data) sending--
   }
 }

@@ -1,12 +1,13 @@
 /** Waits for what the editor still has under way: recordings, uploads, and calls to the phone. */
+import { isWeb } from '@/base/common/build'
 import { eventBus } from '@/base/event-bus'
-import { isSending } from '@/data/silence-limit'
+import { accountApi } from '@/state/account-api'
 import { NOTE_TYPE_HAND_WRITE } from '../common/records'
 import { noteGlobalData } from '../editor-link'
 import { NOTE_EVENT_BUS_ENUM } from '../events'
 import './resource-lookups'
 
-/** So long without a byte or a request, and an upload isn't waited for any more. */
+/** So long without a byte, and an upload isn't waited for any more, unless its line is only slow. */
 const SILENCE_LIMIT_MS = 20_000
 /** After the last upload the editor still has to save the note. */
 const SAVE_AFTER_UPLOAD_MS = 500
@@ -31,10 +32,15 @@ export async function waitEditorTaskFinished(isNeedGetContent = false): Promise<
   return true
 }
 
+/** What the system has taken from the browser counts as sent. Over a slow line nothing is heard of it for minutes. */
+const isLineSlow = async () =>
+  isWeb && !isFileUploadDone() && Boolean(await accountApi.getUserCookie().catch(() => undefined))
+
 function waitForUploads(): Promise<void> {
   return new Promise((resolve) => {
     const stopWaiting = () => {
       clearTimeout(limit)
+      limit = undefined
       stopListening()
       if (FileManager.onUploadProgress === onUploadProgress) FileManager.onUploadProgress = undefined
     }
@@ -43,8 +49,16 @@ function waitForUploads(): Promise<void> {
       eventBus.emit('editorUploadingFinished')
       setTimeout(resolve, afterMs)
     }
-    const limitSilence = () => setTimeout(() => (isSending() ? (limit = limitSilence()) : finish(0)), SILENCE_LIMIT_MS)
-    let limit = limitSilence()
+    const limitSilence = () =>
+      setTimeout(async () => {
+        const asked = limit
+        const goesOn = await isLineSlow()
+        // A byte has moved meanwhile, or the wait has ended.
+        if (limit !== asked) return
+        if (goesOn) limit = limitSilence()
+        else finish(0)
+      }, SILENCE_LIMIT_MS)
+    let limit: ReturnType<typeof setTimeout> | undefined = limitSilence()
     const onUploadProgress = () => {
       if (isFileUploadDone()) return finish(SAVE_AFTER_UPLOAD_MS)
       clearTimeout(limit)

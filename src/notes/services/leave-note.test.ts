@@ -10,8 +10,6 @@ import { isNotEmptyNote } from './empty-notes'
 import { saveNoteTaskBeforeLeave } from './leave-note'
 
 vi.mock('../sync/reminders')
-const { isSending } = vi.hoisted(() => ({ isSending: vi.fn(() => false) }))
-vi.mock('@/data/silence-limit', async (original) => ({ ...(await original<object>()), isSending }))
 const { put, row } = await desktopPage()
 
 function showEditor(fields: NoteEditorFields = {}, html = '') {
@@ -79,11 +77,10 @@ describe('leaving waits', () => {
     expect([await hasLeftAfter(499), await hasLeftAfter(1)]).toEqual([false, true])
   })
 
-  test('as long as an upload is under way or its bytes move, and twenty seconds more', async () => {
+  test('as long as the bytes of an upload move, and twenty seconds more', async () => {
     showEditor({}, '<b data-file-done="0"></b>')
-    isSending.mockReturnValueOnce(true).mockReturnValueOnce(true)
     const hasLeftAfter = leave()
-    expect(await hasLeftAfter(59_999)).toBe(false)
+    expect(await hasLeftAfter(19_999)).toBe(false)
     FileManager.onUploadProgress!()
     expect([await hasLeftAfter(19_999), await hasLeftAfter(2)]).toEqual([false, true])
   })

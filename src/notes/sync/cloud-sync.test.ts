@@ -16,8 +16,10 @@ import { noteExport, syncApi } from '../api/sync-api'
 import { localData } from '../cache/local-data'
 import { getLastUpdateCount, setLastUpdateCount } from '../constants'
 import { documentFacade } from '../documents/facade'
+import type { NoteEditor } from '../editor-link'
 import { createBlankNote } from '../services/create-note'
 import { upateStickyTopNotes, updateCurrentNoteInfo } from '../services/edit-note'
+import { waitEditorTaskFinished } from '../services/editor-tasks'
 import { fetchNoteListForNoteBookService, getDefaultNoteUserInfo } from '../services/fetch-notes'
 import { saveNoteTaskBeforeLeave } from '../services/leave-note'
 import { deleteNoteService, migrateService, updateNoteService } from '../services/list-actions'
@@ -114,6 +116,23 @@ test('leaving uploads new notes, encrypted, but no empty one; with nothing chang
   await doSaveAllService()
   expect(cloud.notes.records.all('notes')).toMatchObject([{ guid, content: 'secret words' }])
   expect(requestsTo(PUSH).map(({ body }) => Object.keys(body as object))).toEqual([['wbq_param']])
+})
+
+test('a note waits for a picture that is silent, as long as the server still answers', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const body = Object.assign(document.createElement('div'), { innerHTML: '<img data-file-done="0">' })
+  globalThis.$editor = { dispatch() {}, getBody: () => body } as unknown as NoteEditor
+  const cookie = vi.spyOn(accountApi, 'getUserCookie').mockResolvedValue({ token: 't' })
+  const left = vi.fn()
+  void waitEditorTaskFinished().then(left)
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(left).not.toHaveBeenCalled()
+  cookie.mockRejectedValue('timeout')
+  await vi.advanceTimersByTimeAsync(20_001)
+  expect(left).toHaveBeenCalled()
+  cookie.mockRestore()
+  globalThis.$editor = undefined
 })
 
 test('a pin leaves the stored content alone, loaded or not; clearing the content clears it', async () => {
