@@ -33,6 +33,21 @@ test("the system's close button asks as the page's does, and the answer ends the
   expect(program.log()).toContain('[window close] closewindow complete')
 })
 
+test('a window whose first screen fails can be closed too', async () => {
+  program = await Program.start()
+  const { page } = program
+  const session = await page.createCDPSession()
+  await session.send('Network.enable')
+  await session.send('Network.setBlockedURLs', { urls: ['*NoteEditorPage*'] })
+  await page.evaluate(`history.replaceState(null, '', '#/note/editor')`)
+  await page.reload()
+  await page.waitForSelector('::-p-text(has a problem)')
+  await page.close({ runBeforeUnload: true })
+  await page.locator('::-p-text(Close app)').click()
+  await page.locator('button::-p-text(OK)').click()
+  expect(await program.exited).toBe(0)
+})
+
 test('a page that the user has loaded anew stays, and its keys still reach the menu', async () => {
   program = await Program.start()
   await program.page.reload()

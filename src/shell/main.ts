@@ -64,10 +64,10 @@ async function showApp() {
   app.mount('#app')
 }
 
-/** In place of a page that stays empty. */
+/** In place of a page that stays empty. The shared dialogs, such as the question before a quit, lie beside the window. */
 function showStartError(error: unknown) {
   commonLog(`The page can't start: ${error}`, 'error')
-  const place = document.getElementById('app')!
+  const place = document.getElementById('main_content_wrapper') ?? document.getElementById('app')!
   place.className = 'selectable'
   place.style.padding = '10vmin'
   place.textContent = `${t('home.crash-question')} (${error})`
