@@ -113,6 +113,17 @@ test('what the first screen asks of the server does not wait for the code of the
   await second.close()
 })
 
+test('a lost network is told, though no toast has been shown before', async () => {
+  const second = await site.open(`${SUITE}#/connection/index`, page.browserContext())
+  await second.waitForSelector('.center__title')
+  await site.reachModules(second)
+  await second.waitForNetworkIdle({ concurrency: 2 })
+  await second.setOfflineMode(true)
+  await second.evaluate('getLastestSyncData().catch(() => {})')
+  await second.waitForSelector('::-p-text(Network error)')
+  await second.close()
+})
+
 test('a server that fails at the start is told, not taken for a stranger', async () => {
   site.cloud.tell('/account/getUserCookie', cloudAnswers.broken, cloudAnswers.broken)
   const second = await site.open(SUITE, page.browserContext())

@@ -34,8 +34,8 @@ type Shown = Pick<MessageHandler, 'close'>
 /** At the window's top it would cover the heading, or the buttons that close the dialog or window. */
 const PLACE = { placement: 'bottom', offset: 24 } as const
 
-/** The toast component is loaded with the first toast, since no first screen shows one. */
-const loadControl = async () => (await import('element-plus/es/components/message/index.mjs')).ElMessage
+/** The toast component. It comes right after the first screen: once the network is lost, no toast could tell of it. */
+export const loadControl = async () => (await import('element-plus/es/components/message/index.mjs')).ElMessage
 
 function show(toast: Toast): Shown {
   const shown = loadControl().then((control) => control({ ...PLACE, ...toast }))
