@@ -8,8 +8,10 @@ interface NamedFile {
 
 /** Below zero when the note's markup doesn't name the file. A doodle's drawing data goes with its picture. */
 export function placeIn(markup: string, { guid, name }: NamedFile): number {
-  const stem = name?.replace(/_sd\.gft$|\.\w+$/, '')
-  const places = [guid, stem].map((text) => (text ? markup.indexOf(escapeMarkup(text).replaceAll('"', '&quot;')) : -1))
+  const written = escapeMarkup(name ?? '').replaceAll('"', '&quot;')
+  // Recordings are named without their extension. A shorter part of a name can be another file's, or a word of the text.
+  const texts = [guid, written.replace(/_sd\.gft$/, '.'), written.replace(/\.\w+$/, '"')]
+  const places = texts.map((text) => (text ? markup.indexOf(text) : -1))
   return places.find((place) => place >= 0) ?? -1
 }
 
