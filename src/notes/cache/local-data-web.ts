@@ -1,6 +1,6 @@
 /** The note cache of the web build. It holds the only copy of a change until that is uploaded. */
 import type { GoneRecords } from '../common/cloud-sync'
-import { BINNED, textOf, type Note } from '../common/records'
+import { BINNED, LIVE, textOf, type Note } from '../common/records'
 import { byGuid, uniqueByGuid } from '../list-helpers'
 import { LocalDataCommon } from './local-data-common'
 import { keepLoadedXml } from './merged-text'
@@ -48,6 +48,8 @@ export class LocalDataWeb extends LocalDataCommon {
     if (!note?.inCloud) return
     const { contentDigest, content } = note.inCloud
     Object.assign(note, textOf(note.inCloud), { contentDigest, originContent: content })
+    const dropped = this.resources.filter((each) => each.noteGuid === guid && each.dirty && each.deleted === BINNED)
+    for (const resource of dropped) Object.assign(resource, { deleted: LIVE, dirty: 0 })
   }
 
   /** The record of a removed file stays: the user's edit may name the file, which brings it back. */

@@ -266,6 +266,15 @@ describe('nothing that the user wrote is lost', () => {
     await expect.poll(stored).toMatch(/<p>theirs<\/p><p>mine<\/p>$/)
   })
 
+  test('a picture stays whose deletion is refused, as the note has a newer format', async () => {
+    await openStored()
+    onTestFinished(() => unsavedEdits.forget('n'))
+    await attach('picture')
+    put('Note', { guid: 'n', contentNote: '<new/>', syncProtocolVersion: 101 })
+    await updateCurrentNoteInfo('content', { content: 'mine' }, { attachArray: [] })
+    expect(row('Resource', 'picture')!.deleted).toBe(1)
+  })
+
   test('an edit of a note whose row is gone has failed, and holds the quit until the user has seen it', async () => {
     await openStored()
     file.exec('DELETE FROM Note')

@@ -382,12 +382,15 @@ test('a picture that was dropped here stays when the phone has put it back befor
   expect(cloud.notes.records.get('resources', 'r')!.deleted).toBe(-1)
 })
 
-test('a picture stays whose deletion the note refuses', async () => {
+test.each([
+  { content: withPicture('theirs'), encryptType: 1 },
+  { content: '<new></new>', syncProtocolVersion: 101 },
+])('a picture stays whose deletion the note refuses: %j', async (theirs) => {
   cloud.notes.records.put('resources', PICTURE)
   await openStored()
   await updateCurrentNoteInfo('content', { content: '<p>mine</p>' }, { attachArray: [] })
   localData.deleteResourceGuids = ['r']
-  cloud.notes.write({ guid: 'n', content: withPicture('theirs'), encryptType: 1 })
+  cloud.notes.write({ guid: 'n', ...theirs })
   for (const step of [() => {}, () => localData.forgetEdit('n')]) {
     step()
     await doSaveAllService()

@@ -2,7 +2,8 @@
 import type { SqliteDatabase } from '@/data/main/sqlite-database'
 import { TaskQueue } from '@/data/main/task-queue'
 import { isNamedIn } from '../../common/named-files'
-import { BINNED, CONTENT_MISSING, ERASED, LIVE } from '../../common/records'
+import { obstacleTo } from '../../common/obstacles'
+import { BINNED, ERASED, LIVE } from '../../common/records'
 import type { Note, NoteRow, Resource, ResourceChanges, ResourceKind } from '../../common/records'
 import { failAs, LIST, omit, pick, printFailure, trace, type Methods } from './methods'
 
@@ -64,17 +65,18 @@ async function doUpdateResource(database: SqliteDatabase, changes: ResourceChang
 
 /**
  * One that its note's text names lives on: another device has edited the paragraph that the user has deleted. So does one
- * whose note has a newer text that isn't on this computer yet.
+ * whose note has a newer text that isn't on this computer yet, or that this program can't read.
  */
 async function removeResources(database: SqliteDatabase, deleted: number, guids: string[]) {
   const resources = await database.allWithParams<Resource>(`SELECT * FROM Resource WHERE guid IN ${LIST}`, [guids])
-  const notes = await database.allWithParams<Pick<NoteRow, 'guid' | 'contentNote' | 'ex1'>>(
-    `SELECT guid, contentNote, ex1 FROM Note WHERE guid IN ${LIST}`,
+  const notes = await database.allWithParams<Pick<NoteRow, 'guid' | 'contentNote' | 'ex1' | 'syncProtocolVersion'>>(
+    `SELECT guid, contentNote, ex1, syncProtocolVersion FROM Note WHERE guid IN ${LIST}`,
     [[...new Set(resources.map(({ noteGuid }) => noteGuid))]],
   )
   const noteOf = ({ noteGuid }: Resource) => notes.find(({ guid }) => guid === noteGuid)
   const named = resources.filter((resource) => isNamedIn(noteOf(resource)?.contentNote, resource))
-  const removed = resources.filter((resource) => !named.includes(resource) && noteOf(resource)?.ex1 !== CONTENT_MISSING)
+  const isUnread = (resource: Resource) => ['missing', 'newer'].includes(obstacleTo(noteOf(resource), true) ?? '')
+  const removed = resources.filter((resource) => !named.includes(resource) && !isUnread(resource))
   await database.run(MARK, [deleted, Date.now(), removed.map(({ guid }) => guid)])
   await putBack(database, named)
 }
