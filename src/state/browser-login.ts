@@ -45,8 +45,8 @@ export async function waitForOwnLogin() {
   eventBus.emit('own-login-found')
 }
 
-/** Undefined when nobody is signed in, or no longer. */
-async function currentLogin() {
+/** The account's id. Undefined when nobody is signed in, or no longer. */
+export async function currentLogin() {
   try {
     return (await accountApi.getUserCookie())?.quor_account_cookie_pexo_openid
   } catch (error) {

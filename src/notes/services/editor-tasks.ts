@@ -1,13 +1,15 @@
 /** Waits for what the editor still has under way: recordings, uploads, and calls to the phone. */
+import { UseLoginMode } from '@/base/common/app-vocabulary'
 import { isWeb } from '@/base/common/build'
 import { eventBus } from '@/base/event-bus'
-import { accountApi } from '@/state/account-api'
+import { currentLogin } from '@/state/browser-login'
+import { useCommonStore } from '@/state/common-store'
 import { NOTE_TYPE_HAND_WRITE } from '../common/records'
 import { noteGlobalData } from '../editor-link'
 import { NOTE_EVENT_BUS_ENUM } from '../events'
 import './resource-lookups'
 
-/** So long without a byte, and an upload isn't waited for any more, unless its line is only slow. */
+/** So long without a byte, and an upload isn't waited for any more, unless it may still end. */
 const SILENCE_LIMIT_MS = 20_000
 /** After the last upload the editor still has to save the note. */
 const SAVE_AFTER_UPLOAD_MS = 500
@@ -32,9 +34,17 @@ export async function waitEditorTaskFinished(isNeedGetContent = false): Promise<
   return true
 }
 
-/** What the system has taken from the browser counts as sent. Over a slow line nothing is heard of it for minutes. */
-const isLineSlow = async () =>
-  isWeb && !isFileUploadDone() && Boolean(await accountApi.getUserCookie().catch(() => undefined))
+/**
+ * Whether a silent upload may still end. What the system has taken from the browser counts as sent, so over a slow line
+ * nothing is heard of it for minutes. Without its account's login it waits until the user has signed in again; a sign-out
+ * doesn't ask for that, but whether to lose the changes.
+ */
+async function mayUploadEnd() {
+  if (!isWeb || isFileUploadDone()) return false
+  const { userInfo, checkLoginMode } = useCommonStore()
+  const isOwnLogin = (await currentLogin()) === userInfo.openId
+  return isOwnLogin || checkLoginMode !== UseLoginMode.ACTIVE_MODE
+}
 
 function waitForUploads(): Promise<void> {
   return new Promise((resolve) => {
@@ -52,7 +62,7 @@ function waitForUploads(): Promise<void> {
     const limitSilence = () =>
       setTimeout(async () => {
         const asked = limit
-        const goesOn = await isLineSlow()
+        const goesOn = await mayUploadEnd().catch(() => false)
         // A byte has moved meanwhile, or the wait has ended.
         if (limit !== asked) return
         if (goesOn) limit = limitSilence()

@@ -2,9 +2,12 @@
 import { promiseTimeout } from '@vueuse/core'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { UseLoginMode } from '@/base/common/app-vocabulary'
+import type { LoginRecord } from '@/base/common/user'
 import { eventBus } from '@/base/event-bus'
 import type { NoteFile } from '@/data/files'
 import { cloudDiskApi } from '@/data/files/cloud-disk-api'
+import { LoginExpired } from '@/data/login-expired'
 import { accountApi } from '@/state/account-api'
 import { useCommonStore } from '@/state/common-store'
 import { $message } from '@/ui-kit/feedback/message'
@@ -118,21 +121,36 @@ test('leaving uploads new notes, encrypted, but no empty one; with nothing chang
   expect(requestsTo(PUSH).map(({ body }) => Object.keys(body as object))).toEqual([['wbq_param']])
 })
 
-test('a note waits for a picture that is silent, as long as the server still answers', async () => {
+test.each<[string, () => Promise<LoginRecord>, leaving: boolean, signingOut: boolean]>([
+  ['with its own login', async () => ({ quor_account_cookie_pexo_openid: 'ann' }), true, true],
+  ["with another account's", async () => ({ quor_account_cookie_pexo_openid: 'ben' }), true, false],
+  ['with an expired one', () => Promise.reject(new LoginExpired()), true, false],
+  ['without an answer', () => Promise.reject('timeout'), false, false],
+])('whether leaving a note, and signing out, wait for a silent picture: %s', async (_login, answer, ...waits) => {
   vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
+  const cookie = vi.spyOn(accountApi, 'getUserCookie').mockImplementation(answer)
+  const common = useCommonStore()
+  const { openId } = common.userInfo
+  onTestFinished(() => {
+    vi.useRealTimers()
+    cookie.mockRestore()
+    common.userInfo.openId = openId
+    common.SET_LOGIN_MODE(undefined)
+    globalThis.$editor = undefined
+  })
+  common.userInfo.openId = 'ann'
   const body = Object.assign(document.createElement('div'), { innerHTML: '<img data-file-done="0">' })
   globalThis.$editor = { dispatch() {}, getBody: () => body } as unknown as NoteEditor
-  const cookie = vi.spyOn(accountApi, 'getUserCookie').mockResolvedValue({ token: 't' })
-  const left = vi.fn()
-  void waitEditorTaskFinished().then(left)
-  await vi.advanceTimersByTimeAsync(300_000)
-  expect(left).not.toHaveBeenCalled()
-  cookie.mockRejectedValue('timeout')
-  await vi.advanceTimersByTimeAsync(20_001)
-  expect(left).toHaveBeenCalled()
-  cookie.mockRestore()
-  globalThis.$editor = undefined
+  const isWaiting = []
+  for (const mode of [UseLoginMode.LAST_MODE, UseLoginMode.ACTIVE_MODE]) {
+    common.SET_LOGIN_MODE(mode)
+    const left = vi.fn()
+    void waitEditorTaskFinished().then(left)
+    await vi.advanceTimersByTimeAsync(300_000)
+    isWaiting.push(left.mock.calls.length === 0)
+    eventBus.emit('editorUploadingClose')
+  }
+  expect(isWaiting).toEqual(waits)
 })
 
 test('a pin leaves the stored content alone, loaded or not; clearing the content clears it', async () => {
