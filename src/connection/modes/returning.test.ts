@@ -155,6 +155,18 @@ test('both of two phones come back, and a third device stays away', async () => 
   second.drop()
   await vi.waitFor(() => expect(addresses()).toEqual([]))
   await vi.waitFor(() => expect(addresses().toSorted()).toEqual(['127.0.0.1', '127.0.0.2']))
+
+  // The first is back sooner, and moves to its cable while the second is still away.
+  await phone.close()
+  await untilConnected('127.0.0.2')
+  await second.close()
+  await untilConnected()
+  await phone.joinNetwork()
+  await untilConnected('127.0.0.1')
+  const [first] = MobileDeviceManager.getAllDevices()
+  await reconnectedPhoneToUsb(first!, { id: 'T1', type: 'phone', brand: 'quor', ip: '127.0.0.1' })
+  await second.joinNetwork()
+  await vi.waitFor(() => expect(addresses().toSorted()).toEqual(['127.0.0.1', '127.0.0.2']))
 })
 
 test.each<[string, () => unknown]>([

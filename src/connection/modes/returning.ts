@@ -48,7 +48,7 @@ interface Tally {
 interface Absence {
   left: DeviceRecord
   search: AbortController
-  /** The ids of the devices that stayed connected. */
+  /** The ids of the devices that stayed connected, or were away already. */
   neighbours: (string | undefined)[]
 }
 
@@ -80,7 +80,8 @@ export function bringDevicesBack(): () => void {
     const id = keyOf(left)
     endSearch(id)
     const search = new AbortController()
-    const neighbours = MobileDeviceManager.getAllDevices().map(({ device }) => keyOf(device))
+    const connected = MobileDeviceManager.getAllDevices().map(({ device }) => keyOf(device))
+    const neighbours = [...connected, ...absences.keys()]
     absences.set(id, { left, search, neighbours })
     const isBrief = Date.now() - lastSuccessTime < RETURNING_TIMES.lasting
     const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
