@@ -8,6 +8,7 @@ import { caretPosition } from './shared/caret'
 import {
   holdKeysOfInputMethod,
   keepPlaceForWords,
+  keepWordsBeforeLastBreak,
   keepWordsOffSelectedBlocks,
   noticeMissedEnds,
 } from './shared/composition'
@@ -76,6 +77,7 @@ function prepare(editor: Editor) {
   noticeMissedEnds(editor)
   keepPlaceForWords(editor)
   keepWordsOffSelectedBlocks(editor)
+  keepWordsBeforeLastBreak(editor)
   listen(editor, 'getCaretPosition', (event) => (event.caretPosition = caretPosition(editor)))
   // Messages are the host's business.
   editor.on('OpenNotification', ({ notification }) => notification.close())

@@ -3,7 +3,8 @@
  * selection must neither lose such a word nor move it.
  */
 import type { Editor } from 'hugerte'
-import { closest } from './dom'
+import { setCaretBefore } from './caret'
+import { closest, matches } from './dom'
 
 /**
  * Keeps `editor.composing` correct: a word is in the input method. Its end is told to the element in which it began, so the
@@ -80,6 +81,18 @@ export function keepWordsOffSelectedBlocks(editor: Editor) {
     const selection = editor.selection.getSel()
     const copy = closest(selection?.anchorNode, '.mce-offscreen-selection')
     if (copy) selection!.collapse(copy.firstChild, 0)
+  })
+}
+
+/**
+ * A paste or Ctrl+End can put the caret behind the line break that holds an empty line open. The browser composes there
+ * with the caret before the first letter, so the input method starts anew and leaves that letter behind.
+ */
+export function keepWordsBeforeLastBreak(editor: Editor) {
+  editor.on('compositionstart', () => {
+    const { startContainer, startOffset, collapsed } = editor.selection.getRng()
+    const { lastChild, childNodes } = startContainer
+    if (collapsed && matches(lastChild, 'br') && startOffset === childNodes.length) setCaretBefore(editor, lastChild!)
   })
 }
 

@@ -161,6 +161,14 @@ test.each([
   ],
   ['right behind a symbol', `<p>${SYMBOL}[a]b</p>`, '', compose, `<p>${SYMBOL}你b</p>`],
   ['over a symbol and its line', `<p>${SYMBOL}a^</p>`, 'Control+a', compose, '<p>你</p>'],
+  [
+    'in an empty last line behind a symbol',
+    `<p>a^</p><p>${SYMBOL}<br></p>`,
+    'Control+End',
+    compose,
+    `<p>a</p><p>${SYMBOL}你</p>`,
+  ],
+  ['below a line break', '<p>a^</p><p>b<br><br></p>', 'Control+End', compose, '<p>a</p><p>b<br>你</p>'],
 ])('an input method writes %s, as one undo step', async (_name, before, keys, write, after) => {
   await load(before)
   if (keys) await press(...keys.split(' '))
