@@ -1,17 +1,15 @@
 /** The start of the web build in the other browsers that it is for, where they are installed. */
-import { existsSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { launch } from 'puppeteer-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startCloud } from '../stand-ins/cloud'
 import { PASSWORD } from '../stand-ins/cloud/account'
 import { hostWebBuild, SUITE } from '../tools/web-host'
+import { findFirefox } from './firefox'
 import { hasWebKit, startWebKit } from './webkit'
 
-const firefox = ['/usr/bin/firefox-esr', '/usr/bin/firefox'].find(existsSync)
-
 async function startFirefox() {
-  const browser = await launch({ browser: 'firefox', executablePath: firefox })
+  const browser = await launch({ browser: 'firefox', executablePath: findFirefox() })
   onTestFinished(() => browser.close())
   const page = await browser.newPage()
   return {
@@ -21,7 +19,7 @@ async function startFirefox() {
 }
 
 test.for([
-  ['Firefox', Boolean(firefox), startFirefox],
+  ['Firefox', Boolean(findFirefox()), startFirefox],
   ['WebKitGTK', hasWebKit(), startWebKit],
 ] as const)('%s: one signs in, sees the start screen and opens a note', async ([name, isThere, start], { skip }) => {
   skip(!isThere, `${name} is not installed`)

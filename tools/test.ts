@@ -1,5 +1,6 @@
 // `npm test`: types, lint, formatting and the build side by side, then all tests. CI runs this, and then checks the packages.
 import { execFile, spawnSync } from 'node:child_process'
+import { findFirefox } from '../test/firefox.ts'
 import { hasRadicale } from '../test/radicale.ts'
 import { installWhereAllowed } from './system-packages.ts'
 
@@ -26,6 +27,8 @@ const run = ([name, command, ...args]: (typeof CHECKS)[number]) =>
 
 // A real CalDAV server. Without it one test says that it was skipped.
 if (!hasRadicale()) installWhereAllowed('Radicale', 'radicale')
+// Without it the tests that play in Firefox say that they were skipped.
+if (!findFirefox()) installWhereAllowed('Firefox', 'firefox-esr')
 
 const failed = (await Promise.all(CHECKS.map(run))).filter(Boolean)
 if (failed.length) {

@@ -1,10 +1,11 @@
-/** One editor in Chromium for all tests of a file, driven with real keys, mouse and clipboard. */
+/** One editor in Chromium, or in Firefox, for all tests of a file, driven with real keys, mouse and clipboard. */
 import type { Editor } from 'hugerte'
 import { readFileSync } from 'node:fs'
 import type { Frame, KeyInput, Page } from 'puppeteer-core'
-import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
+import { findFirefox } from '../../../../test/firefox'
 import type { EditorProbe, FileProbe } from '../common/probe'
-import { serveEditor } from './serve-editor'
+import { serveEditor, type BrowserName } from './serve-editor'
 
 declare global {
   /** These exist in the page, that is inside `page.evaluate`. */
@@ -23,6 +24,7 @@ export const HEAD = '<qnote-title guid="g">T</qnote-title><qnote-config data-ima
 export const ALL_ELEMENTS = readFileSync(new URL('../all-elements.xml', import.meta.url), 'utf8').replaceAll('\n', '')
 
 interface Setup {
+  browser?: BrowserName
   options?: Record<string, unknown>
   /** Plug-ins that the page doesn't load. */
   morePlugins?: string[]
@@ -34,13 +36,18 @@ interface Setup {
   prepare?: (page: Page) => Promise<unknown>
 }
 
-/** Called once by a test file. An exception in the page fails the test during which it was thrown. */
-export function openEditor({ prepare, ...testSetup }: Setup = {}) {
+/** For the tests that don't name one. */
+const CHOSEN = process.env.EDITOR_BROWSER as BrowserName | undefined
+
+/** Called once by a test file, or in each `describe`. An exception in the page fails the test that it was thrown in. */
+export function openEditor({ browser = CHOSEN, prepare, ...testSetup }: Setup = {}) {
+  const isMissing = browser === 'Firefox' && !findFirefox()
   let close: (() => Promise<void>) | undefined
   const errors: string[] = []
 
   beforeAll(async () => {
-    const served = await serveEditor()
+    if (isMissing) return
+    const served = await serveEditor(browser)
     close = served.close
     page = await served.browser.newPage()
     page.on('pageerror', (error) => errors.push((error as Error).stack ?? String(error)))
@@ -51,6 +58,7 @@ export function openEditor({ prepare, ...testSetup }: Setup = {}) {
     expect(errors).toEqual([])
     frame = await (await page.$('iframe'))!.contentFrame()
   })
+  beforeEach(({ skip }) => skip(isMissing, `${browser} is not installed`))
   afterEach(() => expect(errors.splice(0)).toEqual([]))
   afterAll(() => close?.())
 }

@@ -3,13 +3,29 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { launch } from 'puppeteer-core'
+import { launch, type LaunchOptions } from 'puppeteer-core'
 import { build, preview, type InlineConfig } from 'vite'
+import { findFirefox } from '../../../../test/firefox.ts'
 import { findBrowser } from '../../../platform/main/chromium/find-browser.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-export async function serveEditor() {
+const BROWSERS = {
+  Chromium: () => ({
+    executablePath: findBrowser(),
+    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  }),
+  Firefox: () => ({
+    browser: 'firefox',
+    executablePath: findFirefox(),
+    // Else it asks before a page reads the clipboard.
+    extraPrefsFirefox: { 'dom.events.testing.asyncClipboard': true },
+  }),
+} satisfies Record<string, () => LaunchOptions>
+
+export type BrowserName = keyof typeof BROWSERS
+
+export async function serveEditor(name: BrowserName = 'Chromium') {
   const outDir = await mkdtemp(join(tmpdir(), 'editor-'))
   const config: InlineConfig = {
     configFile: false,
@@ -31,12 +47,9 @@ export async function serveEditor() {
   await build(config)
   const server = await preview(config)
   const address = server.resolvedUrls!.local[0]!
-  const browser = await launch({
-    executablePath: findBrowser(),
-    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-    defaultViewport: { width: 1000, height: 850 },
-  })
-  await browser.defaultBrowserContext().overridePermissions(address, ['clipboard-read', 'clipboard-sanitized-write'])
+  const browser = await launch({ ...BROWSERS[name](), defaultViewport: { width: 1000, height: 850 } })
+  if (name === 'Chromium')
+    await browser.defaultBrowserContext().overridePermissions(address, ['clipboard-read', 'clipboard-sanitized-write'])
 
   async function close() {
     await browser.close()

@@ -1,0 +1,59 @@
+/** What every user does in a note, played in both browsers. */
+import { describe, expect, test } from 'vitest'
+import { content, load, openEditor, page, paste, press, type } from './open-editor'
+
+/** In its middle. */
+async function clickInto(word: string, count = 1) {
+  const { x, y } = await page.evaluate((word) => {
+    const text = [...editor.getBody().querySelectorAll('p, p *')]
+      .flatMap(({ childNodes }) => [...childNodes])
+      .find((node) => node.nodeName === '#text' && node.nodeValue!.includes(word))!
+    const range = editor.getDoc().createRange()
+    range.setStart(text, text.nodeValue!.indexOf(word))
+    range.setEnd(text, range.startOffset + word.length)
+    const [place, frame] = [range.getBoundingClientRect(), editor.iframeElement!.getBoundingClientRect()]
+    return { x: frame.x + place.x + place.width / 2, y: frame.y + place.y + place.height / 2 }
+  }, word)
+  await page.mouse.click(x, y, { count })
+}
+
+const shown = async () => (await content()).replaceAll('&nbsp;', ' ')
+
+describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
+  openEditor({ browser })
+
+  test('a word is deleted, another is typed, and undo brings the first one back', async () => {
+    await load('<p>one two^</p>')
+    await press('Control+Backspace')
+    await type('three')
+    expect(await shown()).toBe('<p>one three</p>')
+    await press('Control+z', 'Control+z')
+    expect(await shown()).toBe('<p>one two</p>')
+  })
+
+  test('a word that is clicked twice is typed over', async () => {
+    await load('<p>one two three^</p>')
+    await clickInto('two', 2)
+    await type('2')
+    expect(await shown()).toBe('<p>one 2 three</p>')
+    await press('Control+z')
+    expect(await shown()).toBe('<p>one two three</p>')
+  })
+
+  test('selected text is copied and pasted, and text from elsewhere too', async () => {
+    await load('<p>one two^</p><p>three</p>')
+    await press('Shift+Home', 'Control+c', 'ArrowDown', 'End', 'Control+v')
+    expect(await shown()).toBe('<p>one two</p><p>threeone two</p>')
+    await paste({ text: 'a', html: 'a <b>b</b>' })
+    expect(await shown()).toBe('<p>one two</p><p>threeone twoa <strong>b</strong></p>')
+  })
+
+  test('typing over the end of a line joins it with the next', async () => {
+    await load('<p>^</p>')
+    await type('milk\nbread')
+    expect(await shown()).toBe('<p>milk</p><p>bread</p>')
+    await press('Home', 'Shift+ArrowLeft')
+    await type(', ')
+    expect(await shown()).toBe('<p>milk, bread</p>')
+  })
+})
