@@ -9,7 +9,6 @@ import {
   closest,
   CONFIG_BLOCK,
   contentElements,
-  FILLER,
   findAll,
   getAttr,
   isText,
@@ -21,6 +20,7 @@ import {
 } from '../shared/dom'
 import { fire, later, type NoArguments } from '../shared/events'
 import { isDeleteKey } from '../shared/keys'
+import { keepDeletionsInFields } from './fields'
 import { keepHeadOutOfEdits } from './note-head'
 
 declare module '../shared/events' {
@@ -38,6 +38,7 @@ const NOTHING_DRAGGED_FROM = `${TITLE_BLOCK}, ${CONFIG_BLOCK}, ${POPUP}, [data-q
 
 export default function preventdelete(editor: Editor) {
   keepHeadOutOfEdits(editor)
+  keepDeletionsInFields(editor)
   editor.on('keydown', (event) => {
     if (editor.isPreviewStatus) return passToViewer(editor, event)
     if (event.key === 'Enter' && event.shiftKey) return swallow(event)
@@ -83,7 +84,7 @@ function passToViewer(editor: Editor, event: EditorEvent<KeyboardEvent>) {
 }
 
 function emptyParagraph(editor: Editor): HTMLElement | undefined {
-  const paragraph = closest(editor.selection.getNode(), 'p:not([data-mce-caret])')
+  const paragraph = closest(editor.selection.getNode(), 'p:not([data-mce-caret], [contenteditable])')
   return paragraph && /^(<br[^>]*>)?$/.test(paragraph.innerHTML) ? paragraph : undefined
 }
 
@@ -102,20 +103,17 @@ function deleteEmptyParagraph(editor: Editor): boolean {
 function refusesDeletion(editor: Editor, event: KeyboardEvent): boolean {
   const { startContainer: start, startOffset, endContainer: end, collapsed } = editor.selection.getRng()
   if (!collapsed) {
-    const isBlockSelected = editor.selection.getNode().matches('[contenteditable="false"][data-mce-selected]')
-    if (isBlockSelected) return editor.selection.getNode().matches(`${TITLE_BLOCK}, ${CONFIG_BLOCK}`)
+    const node = editor.selection.getNode()
+    if (node.matches('[contenteditable="false"][data-mce-selected]')) {
+      if (node.matches(`${TITLE_BLOCK}, ${CONFIG_BLOCK}`)) return true
+      // With Ctrl the engine would leave it.
+      return (event.ctrlKey || event.metaKey || event.altKey) && editor.execCommand('Delete')
+    }
     // All of the text in a protected field, such as a table cell, may go: the field stays.
     const isFieldText = matches(start, '[contenteditable="true"]') && start.contains(end)
     return matches(start, `${PROTECTED}:not(p)`) && !isFieldText
   }
   const previous = previousElementSibling(start)
-  if (startOffset === 0 && (matches(start, PROTECTED) || matches(previous, PROTECTED))) {
-    // Delete goes the other way, and may do so when there is something to delete.
-    return event.key === 'Backspace' || !start.textContent
-  }
-  const paragraph = closest(start, 'p')
-  if (isText(start) && paragraph?.textContent === FILLER && previousElementSibling(paragraph, PROTECTED)) return true
-
   const caretSide = getAttr(start, 'data-mce-caret')
   if (caretSide === (event.key === 'Delete' ? 'after' : 'before')) {
     leaveBlock(editor, start as Element, event.key === 'Delete')

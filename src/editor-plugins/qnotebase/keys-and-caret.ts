@@ -1,7 +1,7 @@
 /** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and chosen formats. */
 import type { Editor, EditorEvent } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
-import { closest, FILLER, findAll, MARKER, matches, SYMBOL, textNodesOf, unwrap } from '../shared/dom'
+import { closest, FILLER, findAll, lastRealChild, MARKER, matches, SYMBOL, textNodesOf, unwrap } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 import { ignoreDrawingInUndo } from '../shared/undo-holds'
 
@@ -88,7 +88,9 @@ export function dropFormatHolders(editor: Editor) {
         const range = editor.selection.getRng()
         const line = holder.parentElement!
         if (holder.textContent === FILLER) {
-          if (range.collapsed && holder.contains(range.startContainer)) continue
+          // With a deletion key the engine would take it away, and the caret out of the field that is empty then.
+          const isLastToGo = isDeleteKey({ key }) && !lastRealChild(line)
+          if (range.collapsed && holder.contains(range.startContainer) && !isLastToGo) continue
           holder.remove()
           line.normalize()
           if (!line.firstChild) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))

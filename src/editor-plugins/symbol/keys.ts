@@ -23,7 +23,7 @@ export function handleSymbolKeys(editor: Editor) {
     const isByWord = event.ctrlKey || event.altKey
     if (event.key === 'ArrowLeft') isHandled = !event.shiftKey && !isByWord && selectSymbolBefore(editor)
     else if (event.key === 'ArrowRight') isHandled = isByWord && enterNextLine(editor, event.shiftKey)
-    else if (isDeleteKey(event)) isHandled = deleteSymbol(editor, event.key === 'Delete')
+    else if (event.key === 'Backspace') isHandled = deleteSymbolBefore(editor)
     else if (event.key === 'Enter' && collapsed && symbolAround) {
       setCaretAfter(editor, symbolAround)
       isHandled = true
@@ -72,19 +72,10 @@ function symbolRightBefore(node: Node): HTMLElement | null {
   return symbol && !rangeBetween(after(symbol), before(node)).toString().replaceAll(FILLER, '') ? symbol : null
 }
 
-function symbolToDelete(editor: Editor, isForward: boolean): HTMLElement | null {
-  const { startContainer, startOffset, collapsed } = editor.selection.getRng()
-  if (closest(startContainer, 'p')) {
-    const isAtStart = collapsed && startOffset === 0
-    return isAtStart && !isForward ? symbolRightBefore(startContainer) : null
-  }
-  const between = nextElementSibling(startContainer, SYMBOL) && symbolBeforeFiller(editor)
-  return between ?? closest(editor.selection.getNode(), SYMBOL)
-}
-
 /** Returns whether the key has done its work. */
-function deleteSymbol(editor: Editor, isForward: boolean): boolean {
-  const symbol = symbolToDelete(editor, isForward)
+function deleteSymbolBefore(editor: Editor): boolean {
+  const { startContainer, startOffset, collapsed } = editor.selection.getRng()
+  const symbol = collapsed && startOffset === 0 && symbolRightBefore(startContainer)
   if (!symbol) return false
   editor.undoManager.transact(() => {
     const line = symbol.parentElement!

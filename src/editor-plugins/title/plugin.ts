@@ -18,7 +18,6 @@ import { later, listen } from '../shared/events'
 import { countNoteWords } from '../shared/limits'
 import { parseInert } from '../shared/markup'
 import { HANDWRITING_TYPE } from '../shared/note-elements'
-import { endOf, rangeBetween } from '../shared/points'
 import { skeletonHtml, titleBlockHtml } from './title-block'
 import { changeQuietly } from '../shared/quiet-change'
 import { reportTitleEdits } from './title-edits'
@@ -53,11 +52,6 @@ export default function title(editor: Editor) {
 }
 
 const isCaretInTitle = (editor: Editor) => Boolean(closest(editor.selection.getNode(), TITLE_BLOCK))
-
-function isCaretAtEnd(editor: Editor, heading: Element): boolean {
-  const { startContainer: node, startOffset: offset, collapsed } = editor.selection.getRng()
-  return collapsed && !rangeBetween({ node, offset }, endOf(heading)).toString()
-}
 
 function refreshCounter(editor: Editor) {
   const counter = editor.dom.get('word_count')
@@ -97,8 +91,6 @@ function insertAtContentStart(editor: Editor, html: string) {
 function handleKey(editor: Editor, event: KeyboardEvent) {
   const heading = titleHeading(editor)
   if (!heading || event.isComposing) return
-  // The engine would take the caret on into the content.
-  if (event.key === 'Delete' && isCaretAtEnd(editor, heading)) return event.preventDefault()
   // With Shift the browser selects up to there.
   if (!['Home', 'End', 'Enter'].includes(event.key) || (event.shiftKey && event.key !== 'Enter')) return
   event.preventDefault()

@@ -378,6 +378,21 @@ test('a changed title is reported once it is left', async () => {
   await expect.poll(() => heard('sendTask')).toEqual([{ name: 'TITLE_FINISH', params: {} }])
 })
 
+test.each([
+  ['Control+Backspace', 'alpha beta', '!'],
+  ['Control+Delete', '', '!'],
+  ['Backspace', SYMBOL, '!'],
+  ['Backspace', '<a href="https://example.com/">a</a>', '!'],
+])('%s goes no further than the table cell with "%s"', async (key, before, after) => {
+  const noteWith = (text: string) =>
+    `<p>text above</p><qnote-table filename="T"><table-tr><table-td>a</table-td><table-td>${text}</table-td></table-tr></qnote-table><p>below</p>`
+  await load(noteWith(before))
+  await clickOn('td + td')
+  await press(key, key, key, key)
+  await type('!')
+  expect(await content()).toBe(noteWith(after))
+})
+
 test('an emptied note keeps its title', async () => {
   await load('<p>a^</p>')
   await page.evaluate(() => editor.setContent(''))

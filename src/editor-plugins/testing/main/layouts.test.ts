@@ -66,6 +66,14 @@ test.each([
   expect(/<qnote-layout.*?>(.*)<\/qnote-layout>/.exec(await content())![1]).toMatch(parts)
 })
 
+test('Delete in an emptied date leaves its line and the next text', async () => {
+  await load(layout('quote', '<layout-title>t</layout-title><layout-date date="May, 2024">May, 2024</layout-date>'))
+  await clickOn('[data-qnote-key="date"]')
+  await press('Control+a', 'Delete', 'Delete', 'Delete')
+  await type('x')
+  expect(await content()).toContain('>x</layout-date><layout-paragraph1>')
+})
+
 test('at the word limit only a layout without text is inserted', async () => {
   await load(`<p>${'a'.repeat(60)}^</p>`)
   await run('InsertLayout', 'symbol')
