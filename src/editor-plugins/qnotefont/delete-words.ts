@@ -6,7 +6,7 @@ import type { Editor, EditorEvent } from 'hugerte'
 import { closest, findAll, isText, LIST, MARKER, SYMBOL, textNodesOf } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 import { after, before, endOf, rangeBetween, type Point } from '../shared/points'
-import { BODY, caretOf, textsOf, withoutFillers } from './bodies'
+import { BODY, caretOf, isEmptyDecoration, textsOf, withoutFillers } from './bodies'
 import { LINE } from './cuts'
 
 const UNIT = `${MARKER}, ${BODY}, ${SYMBOL}`
@@ -51,6 +51,9 @@ export function deleteWords(editor: Editor) {
     event.preventDefault()
     // Undo then brings back the caret, not the selection.
     editor.undoManager.transact(() => {
+      // Over the engine's empty element, in which a format waits for text, the browser would lose the blank beside it.
+      const holder = closest(caret.node, '[data-mce-type="format-caret"]')
+      if (holder && isEmptyDecoration(holder)) holder.remove()
       const selection = editor.selection.getSel()!
       selection.modify('extend', forward ? 'forward' : 'backward', event.metaKey ? 'lineboundary' : 'word')
       if (!reach.isPointInRange(selection.focusNode!, selection.focusOffset)) editor.selection.setRng(reach)

@@ -45,6 +45,7 @@ describe('symbols', () => {
     ['one^', 'Enter Backspace x', '<p>§one</p><p>x</p>', '01'],
     [`o^ne${symbol('frame', 2, 'green')}two`, 'Control+Delete x', '<p>§ox§two</p>', '01,02'],
     [`one${symbol('frame', 2, 'green')}two ^`, 'Control+Backspace Control+Backspace', '<p>§one</p>', '01'],
+    ['one and two^', 'Control+Backspace Control+Backspace x', '<p>§one x</p>', '01'],
   ])('a line with %s after %s', async (text, keys, after, numbers) => {
     await load(`<p>${symbol('frame', 2, 'green')}${text}</p>`)
     await press(...keys.split(' '))
