@@ -4,7 +4,7 @@
  */
 import type { Editor } from 'hugerte'
 import { setCaret, setCaretAtEnd } from '../shared/caret'
-import { closest, FILLER, findAll, indexOfNode, isText, matches, moveChildren } from '../shared/dom'
+import { closest, FILLER, findAll, indexOfNode, isText, matches, moveChildren, textNodesOf } from '../shared/dom'
 import { parseNoteXml, writeNoteXml } from '../shared/markup'
 import { endOf, rangeBetween } from '../shared/points'
 
@@ -90,6 +90,12 @@ const isEmpty = (line: Element) =>
 
 function join(line: Element, next: Element) {
   if (matches(line.lastChild, 'br')) line.lastChild!.remove()
+  const [last, first] = [textNodesOf(line).at(-1), textNodesOf(next)[0]]
+  if (last && first) {
+    // At the edge of its line a blank had to be a fixed one.
+    if (/^\S/.test(first.data)) last.data = last.data.replace(/(?<=\S)\u00A0$/, ' ')
+    if (/\S$/.test(last.data)) first.data = first.data.replace(/^\u00A0(?=\S)/, ' ')
+  }
   moveChildren(next, line)
   removeLine(next)
 }

@@ -1,19 +1,38 @@
 /**
+ * A deletion takes what is selected and nothing else, and leaves text that shows each blank, also the next one that is
+ * typed there.
+ */
+import type { Editor } from 'hugerte'
+import { isText } from '../shared/dom'
+import { isDeleteKey } from '../shared/keys'
+
+const isDelete = ({ command }: { command: string }) => /^delete$/i.test(command)
+
+export function deleteExactly(editor: Editor) {
+  editor.on('BeforeExecCommand', (event) => void (isDelete(event) && selectByCode(editor)))
+  // The engine runs the browser's command for some of these keys.
+  editor.on('keydown', (event) => void (isDeleteKey(event) && selectByCode(editor)), true)
+
+  // The engine fixes the blanks where two lines have met when it hears of the input, but its own command tells of none.
+  const tellOfInput = () =>
+    editor.dispatch('input', { inputType: 'deleteContentBackward', isComposing: editor.composing } as InputEvent)
+  editor.on('ExecCommand', (event) => void (isDelete(event) && tellOfInput()), true)
+  editor.on('input', (event) => void (event.isComposing || dropEmptyText(editor)), true)
+}
+
+/**
  * After a double click the browser's delete command takes a blank beside the word along, unlike its Delete key, and the
  * word typed next would run into its neighbour. A selection that was made by code is deleted as it stands.
  */
-import type { Editor } from 'hugerte'
-import { isDeleteKey } from '../shared/keys'
-
-export function deleteOnlyWhatIsSelected(editor: Editor) {
-  editor.on('BeforeExecCommand', ({ command }) => void (/^delete$/i.test(command) && selectByCode(editor)))
-  // The engine runs the browser's command for some of these keys.
-  editor.on('keydown', (event) => void (isDeleteKey(event) && selectByCode(editor)), true)
-}
-
 function selectByCode(editor: Editor) {
   const selection = editor.selection.getSel()
   if (!selection || selection.isCollapsed) return
   const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
   selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
+}
+
+/** The engine takes it for the rest of the line, and a blank before it for one that shows. */
+function dropEmptyText(editor: Editor) {
+  const next = editor.selection.getRng().startContainer.nextSibling
+  if (isText(next) && !next.length) next.remove()
 }

@@ -3,7 +3,7 @@ import type { Editor } from 'hugerte'
 import { colourToKey } from '../shared/colours'
 import { dragBlocks } from './dragging/block-drag'
 import { dragTools } from './dragging/tool-drag'
-import { deleteOnlyWhatIsSelected } from './exact-deletion'
+import { deleteExactly } from './exact-deletion'
 import { addExport } from './export'
 import { rememberFormats } from './format-memory'
 import { answerHost } from './host-requests'
@@ -19,7 +19,7 @@ export default function qnotebase(editor: Editor) {
   showRecoveryStates(editor)
   answerHost(editor)
   addExport(editor)
-  deleteOnlyWhatIsSelected(editor)
+  deleteExactly(editor)
   editor.on('PreInit', () => writeFontsAsSpans(editor))
   editor.on('init', () => {
     markPlatform(editor.getBody())

@@ -264,6 +264,7 @@ test.each([
   ['a word with its blank', '<p>a [b ]c</p>'],
   ['a bold word', '<p>a-<strong>[b]</strong></p>'],
   ['lines between two blanks', '<p>a[ b</p><p>c ]d</p>'],
+  ['words of two lines', '<p>first [milk</p><p>and] bread</p>'],
   ['a note that ends in a list', '<p>[a</p><ol><li>b]</li></ol>'],
   ['a note that is full', `<p>[${'字'.repeat(9994)}</p>${table.repeat(5)}<p>b]</p>`],
 ])('%s comes back whole after a cut', async (_name, note) => {
@@ -275,6 +276,21 @@ test.each([
   await press('Control+x', 'Control+v')
   await expect.poll(withoutFiles).toBe(note.replace(/[[\]]/g, ''))
   expect(await messages()).toEqual([])
+})
+
+test.each(['Control+x', 'Shift+Delete'])('%s across two lines leaves the blanks beside the next word', async (key) => {
+  await load('<p>first [milk</p><p>and] bread</p>')
+  await press(key)
+  await type('cream')
+  expect(await content()).toBe('<p>first cream bread</p>')
+})
+
+test('the blank between two words shows that are typed over a pasted one', async () => {
+  await load('<p>a</p><p>[b</p><p>c]</p>')
+  await paste({ text: 'jacket' })
+  await press('Shift+ArrowUp')
+  await type('red kettle')
+  expect(await content()).toBe('<p>ared kettle</p>')
 })
 
 test('to-dos are pasted where the caret is in a list', async () => {
