@@ -1,5 +1,5 @@
 /** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and chosen formats. */
-import type { Editor, EditorEvent } from 'hugerte'
+import type { Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, lastRealChild, MARKER, matches, SYMBOL, textNodesOf, unwrap } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
@@ -80,31 +80,30 @@ export function keepCaretOffMarkers(editor: Editor) {
  * and undo would look for the caret's place in it.
  */
 export function dropFormatHolders(editor: Editor) {
-  editor.on(
-    'mousedown mouseup keydown',
-    ({ type, key }: EditorEvent<MouseEvent & KeyboardEvent>) => {
-      const isMove = type !== 'keydown' || /^(Arrow|Home|End|Page)/.test(key)
-      for (const holder of editor.dom.select('#_mce_caret')) {
-        const range = editor.selection.getRng()
-        const line = holder.parentElement!
-        if (holder.textContent === FILLER) {
-          // With a deletion key the engine would take it away, and the caret out of the field that is empty then.
-          const isLastToGo = isDeleteKey({ key }) && !lastRealChild(line)
-          if (range.collapsed && holder.contains(range.startContainer) && !isLastToGo) continue
-          holder.remove()
-          line.normalize()
-          if (!line.firstChild) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
-        } else if (isMove && range.intersectsNode(holder)) {
-          const selected = editor.selection.getBookmark()
-          const [text] = textNodesOf(holder)
-          if (text?.data.startsWith(FILLER)) text.deleteData(0, 1)
-          unwrap(holder)
-          editor.selection.moveToBookmark(selected)
-        }
+  const drop = ({ key }: Event & { key?: string }) => {
+    const isMove = !key || /^(Arrow|Home|End|Page)/.test(key)
+    for (const holder of editor.dom.select('#_mce_caret')) {
+      const range = editor.selection.getRng()
+      const line = holder.parentElement!
+      if (holder.textContent === FILLER) {
+        // With a deletion key the engine would take it away, and the caret out of the field that is empty then.
+        const isLastToGo = key && isDeleteKey({ key }) && !lastRealChild(line)
+        if (range.collapsed && holder.contains(range.startContainer) && !isLastToGo) continue
+        holder.remove()
+        line.normalize()
+        if (!line.firstChild) line.append(editor.dom.create('br', { 'data-mce-bogus': '1' }))
+      } else if (isMove && range.intersectsNode(holder)) {
+        const selected = editor.selection.getBookmark()
+        const [text] = textNodesOf(holder)
+        if (text?.data.startsWith(FILLER)) text.deleteData(0, 1)
+        unwrap(holder)
+        editor.selection.moveToBookmark(selected)
       }
-    },
-    true,
-  )
+    }
+  }
+  // When text changes on `mousedown`, Firefox puts the caret nowhere.
+  editor.getDoc().addEventListener('pointerdown', drop, true)
+  editor.on('mouseup keydown', drop, true)
   // That it comes or goes is no step of its own, nor that it takes the place of an emptied line's break.
   ignoreDrawingInUndo(editor, {
     hint: 'format-caret',

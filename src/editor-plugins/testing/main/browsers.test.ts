@@ -31,6 +31,18 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     expect(await shown()).toBe('<p>one two</p>')
   })
 
+  test.each([
+    ['a word that was typed in place of another', '<p>one two^</p>', ['Control+Backspace']],
+    ['a word that was typed in a chosen format', '<p>one ^</p>', ['Control+b']],
+  ])('a click into %s puts the caret there', async (_name, before, keys) => {
+    await load(before)
+    await press(...keys)
+    await type('three')
+    await clickInto('three')
+    await type('!')
+    expect(await shown()).toMatch(/^<p>one (<strong>)?th.*!.*e(<\/strong>)?<\/p>$/)
+  })
+
   test('a word that is clicked twice is typed over', async () => {
     await load('<p>one two three^</p>')
     await clickInto('two', 2)
