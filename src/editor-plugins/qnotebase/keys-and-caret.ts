@@ -1,11 +1,13 @@
 /** Undo keys, Tab, deleting into a symbol, and the caret beside decoration markers and chosen formats. */
-import type { Editor } from 'hugerte'
+import hugerte, { type Editor } from 'hugerte'
 import { setCaret, setCaretBefore } from '../shared/caret'
 import { closest, FILLER, findAll, lastRealChild, MARKER, matches, SYMBOL, textNodesOf, unwrap } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 import { ignoreDrawingInUndo } from '../shared/undo-holds'
 
-const TAB_TEXT = '\u00A0\u00A0'
+const IS_FIREFOX = hugerte.Env.browser.isFirefox()
+const FIXED_BLANK = '\u00A0'
+const TAB_TEXT = FIXED_BLANK + FIXED_BLANK
 
 export function guardKeys(editor: Editor) {
   editor.on('keydown', (event) => {
@@ -55,7 +57,9 @@ export function keepCaretOffMarkers(editor: Editor) {
       marker.contentEditable = `${!from}`
   }
   // Beside a non-editable marker the browser can't put the caret where the click was, or above a click on the paper.
-  const onPress = ({ target }: MouseEvent) => {
+  const onPress = ({ target, detail }: MouseEvent) => {
+    // With a double click Firefox would select nothing.
+    if (IS_FIREFOX && detail > 1) return
     if (closest(target as Node, `qnote-underline, ${MARKER}`) || matches(target as Node, 'html, body'))
       setEditable(false)
   }
@@ -111,4 +115,35 @@ export function dropFormatHolders(editor: Editor) {
     essence: ({ tagName, parentElement, textContent, innerHTML }) =>
       tagName === 'BR' ? parentElement!.textContent && '[br]' : textContent && innerHTML,
   })
+}
+
+/**
+ * When text is inserted, Firefox takes a blank before a marker, or beside a format that is typed over, for the unseen end of
+ * a line, and drops it. So such blanks are fixed ones meanwhile.
+ */
+export function keepBlanksOnInput(editor: Editor) {
+  if (!IS_FIREFOX) return
+  const blanks: [Text, place: number][] = []
+  // In this order the caret stays where it is.
+  const replace = (text: Text, offset: number, blank: string) => {
+    text.insertData(offset, blank)
+    text.deleteData(offset + 1, 1)
+  }
+  editor.on('beforeinput', ({ inputType }) => {
+    if (!/^insert(Composition)?Text$/.test(inputType)) return
+    const { startContainer, startOffset, endContainer, endOffset } = editor.selection.getRng()
+    for (const text of textNodesOf(closest(startContainer, 'p, li, td, div, body')!)) {
+      for (const offset of [0, text === endContainer ? endOffset : 0, text.length - 1]) {
+        if (text.data[offset] !== ' ') continue
+        replace(text, offset, FIXED_BLANK)
+        // Counted from the end, unless the new text comes behind it.
+        blanks.push([text, offset - (text === startContainer && offset < startOffset ? 0 : text.length)])
+      }
+    }
+  })
+  const restore = ({ isComposing }: InputEvent) => {
+    for (const [text, place] of isComposing ? [] : blanks.splice(0))
+      if (text.data.at(place) === FIXED_BLANK) replace(text, place < 0 ? place + text.length : place, ' ')
+  }
+  editor.on('input', restore, true)
 }

@@ -8,7 +8,7 @@ import { addExport } from './export'
 import { rememberFormats } from './format-memory'
 import { answerHost } from './host-requests'
 import { convertForeignHtml } from './html-to-note'
-import { dropFormatHolders, guardKeys, keepCaretOffMarkers } from './keys-and-caret'
+import { dropFormatHolders, guardKeys, keepBlanksOnInput, keepCaretOffMarkers } from './keys-and-caret'
 import { openLinksThroughHost } from './links'
 import { showRecoveryStates } from './recovery-states'
 import { addSearchMarks } from './search-marks'
@@ -27,6 +27,7 @@ export default function qnotebase(editor: Editor) {
     guardKeys(editor)
     keepCaretOffMarkers(editor)
     dropFormatHolders(editor)
+    keepBlanksOnInput(editor)
     rememberFormats(editor)
     dragBlocks(editor)
     dragTools(editor)

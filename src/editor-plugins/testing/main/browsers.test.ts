@@ -17,6 +17,11 @@ async function clickInto(word: string, count = 1) {
   await page.mouse.click(x, y, { count })
 }
 
+const decorated = (text: string) =>
+  '<qnote-font type="border" vcolor="red" position="0"></qnote-font>' +
+  `<qnote-underline scolor="red" vcolor="red" outer="border" height="2"><strong><span>${text}</span></strong></qnote-underline>` +
+  '<qnote-font type="border" vcolor="red" position="1"></qnote-font>'
+
 const shown = async () => (await content()).replaceAll('&nbsp;', ' ')
 
 describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
@@ -43,13 +48,17 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     expect(await shown()).toMatch(/^<p>one (<strong>)?th.*!.*e(<\/strong>)?<\/p>$/)
   })
 
-  test('a word that is clicked twice is typed over', async () => {
-    await load('<p>one two three^</p>')
+  test.each([
+    ['plain', (word: string) => word],
+    ['bold', (word: string) => `<strong>${word}</strong>`],
+    ['decorated', decorated],
+  ])('a %s word that is clicked twice is typed over, and the blanks beside it stay', async (_look, word) => {
+    await load(`<p>one ${word('two')} three^</p>`)
     await clickInto('two', 2)
-    await type('2')
-    expect(await shown()).toBe('<p>one 2 three</p>')
+    await type('2 b')
+    expect(await content()).toBe(`<p>one ${word('2 b')} three</p>`)
     await press('Control+z')
-    expect(await shown()).toBe('<p>one two three</p>')
+    expect(await content()).toBe(`<p>one ${word('two')} three</p>`)
   })
 
   test('selected text is copied and pasted, and text from elsewhere too', async () => {
