@@ -217,6 +217,23 @@ test('a connection that keeps breaking at once is taken up after longer and long
   expect(addresses()).toEqual([])
 })
 
+test('a phone that was at its cable for a moment is soon back when its network fails, too, also the next time', async () => {
+  RETURNING_TIMES.next = [0, 30, 60_000]
+  await signIn()
+  for (let times = 0; times < 2; times++) {
+    await untilConnected('127.0.0.1')
+    const [connected] = MobileDeviceManager.getAllDevices()
+    connected!.device.lastSuccessTime = 1
+    await reconnectedPhoneToUsb(connected!, { id: 'T1', type: 'phone', brand: 'quor', ip: '127.0.0.1' })
+    for (const link of [CONNECT_MODE.USB, CONNECT_MODE.WLAN]) {
+      await untilConnected('127.0.0.1')
+      expect(MobileDeviceManager.getConnectMobileDevice()!.device.connectFlag).toBe(link)
+      await untilGone(() => phone.drop())
+    }
+  }
+  await untilConnected('127.0.0.1')
+})
+
 test('is asked less often when it stays locked', async () => {
   RETURNING_TIMES.next = [1]
   phone.behaviour.versionAnswer = '0007'

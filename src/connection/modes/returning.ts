@@ -40,8 +40,10 @@ const PHONE_DECLINES = new Set<string | undefined>(['0009', '0010'])
 const NOT_ACCEPTED = -10_004
 const BY_USER = 1
 
+/** Failed attempts in a row. A phone that was at its cable for a moment may still be reached well in the network. */
 interface Tally {
-  failures: number
+  cable: number
+  network: number
 }
 
 /** A device that should be connected, and hasn't been since it went missing. */
@@ -52,7 +54,11 @@ interface Absence {
   neighbours: (string | undefined)[]
 }
 
-const pauseAfter = ({ failures }: Tally) => RETURNING_TIMES.next[failures] ?? RETURNING_TIMES.next.at(-1)!
+const pauseAfter = (failures: number) => RETURNING_TIMES.next[failures] ?? RETURNING_TIMES.next.at(-1)!
+
+const linkOf = ({ connectFlag }: DeviceRecord) => (connectFlag === CONNECT_MODE.USB ? 'cable' : 'network')
+
+const wasBrief = ({ lastSuccessTime = 0 }: DeviceRecord) => Date.now() - lastSuccessTime < RETURNING_TIMES.lasting
 
 /** Not every device has a Bluetooth identity. */
 const keyOf = (device: DeviceRecord) => bleIdOf(device) || device.mobileDeviceId
@@ -67,7 +73,6 @@ const log = logFrom('returning')
 export function bringDevicesBack(): () => void {
   /** By device, like the tallies: two phones may be away at once. */
   const absences = new Map<string | undefined, Absence>()
-  /** Failed attempts in a row. */
   const tallies = new Map<string | undefined, Tally>()
 
   function endSearch(id: string | undefined) {
@@ -76,15 +81,14 @@ export function bringDevicesBack(): () => void {
   }
 
   function startSearch(left: DeviceRecord) {
-    const { lastSuccessTime = 0 } = left
     const id = keyOf(left)
     endSearch(id)
     const search = new AbortController()
     const connected = MobileDeviceManager.getAllDevices().map(({ device }) => keyOf(device))
     const neighbours = [...connected, ...absences.keys()]
     absences.set(id, { left, search, neighbours })
-    const isBrief = Date.now() - lastSuccessTime < RETURNING_TIMES.lasting
-    const tally = { failures: isBrief ? (tallies.get(id)?.failures ?? 0) + 1 : 0 }
+    const tally = { cable: 0, network: 0, ...(wasBrief(left) && tallies.get(id)) }
+    if (wasBrief(left)) tally[linkOf(left)]++
     tallies.set(id, tally)
     bringBack(left, tally, search.signal).catch((error) => log(errorText(error)))
   }
@@ -99,8 +103,11 @@ export function bringDevicesBack(): () => void {
       }
     }),
     eventBus.on(EVENT_BUS_ENUM.DEVICE_DISCONNECT, (left) => {
+      if (!left.lastSuccessTime) return
+      // A connection that lasted ends the row, also when the device has only moved to its cable.
+      if (!wasBrief(left)) tallies.delete(keyOf(left))
       // A device that has connected anew ends its old connection.
-      if (left.lastSuccessTime && !left.haveSendCloseFalg && !isConnected(left)) startSearch(left)
+      if (!left.haveSendCloseFalg && !isConnected(left)) startSearch(left)
     }),
     eventBus.on('device-missing', startSearch),
     eventBus.on('device-given-up', (device) => {
@@ -114,7 +121,8 @@ export function bringDevicesBack(): () => void {
 }
 
 async function bringBack(left: DeviceRecord, tally: Tally, signal: AbortSignal) {
-  await pause(tally.failures ? pauseAfter(tally) : RETURNING_TIMES.first, signal)
+  const failures = tally[linkOf(left)]
+  await pause(failures ? pauseAfter(failures) : RETURNING_TIMES.first, signal)
   const isByCable = left.connectFlag === CONNECT_MODE.USB
   if (isByCable && left.adb && !signal.aborted) {
     const isAwaited = () =>
@@ -139,8 +147,8 @@ async function searchAccount(device: DeviceRecord, tally: Tally, signal: AbortSi
     if (result && isFinal(result)) return
     // A locked phone is no failure: its user will be back.
     if (isScreenLocked(result?.origin)) triesWhileLocked++
-    else if (result) tally.failures++
-    await pause(triesWhileLocked < TRIES_WHILE_LOCKED ? pauseAfter(tally) : RETURNING_TIMES.locked, signal)
+    else if (result) tally.network++
+    await pause(triesWhileLocked < TRIES_WHILE_LOCKED ? pauseAfter(tally.network) : RETURNING_TIMES.locked, signal)
   }
 }
 
