@@ -6,12 +6,14 @@ import { $message } from '@/ui-kit/feedback/message'
 import { errorText } from '@/base/common/error-text'
 import { settings } from '@/base/common/settings'
 import { deepCopy } from '@/base/deep-copy'
+import { eventBus } from '@/base/event-bus'
 import { t } from '@/base/texts'
 import { lookUp } from '@/platform/channels'
 import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
+import { isSameDevice } from '../device/device-ids'
 import { MobileDeviceManager } from '../device/device-registry'
 import { logFrom } from '../log'
 import { getLoginAccountOpenId } from '../services/account'
@@ -79,18 +81,32 @@ export function followAccount({ isPreConnect }: DeviceRecord): () => boolean {
   return () => !isPreConnect || getLoginAccountOpenId() === account
 }
 
+/** In the order in which the user has cancelled their connections. */
+const givenUp: DeviceRecord[] = []
+eventBus.on('device-given-up', (device) => void givenUp.push(device))
+
+/** The returned function tells whether the user has cancelled a connection of the device since this call. */
+export function followUser(device: DeviceRecord): () => boolean {
+  const { length } = givenUp
+  return () => givenUp.slice(length).some((each) => isSameDevice(each, device))
+}
+
 /**
  * Connects a device over the network as before, once its cable is out. Whatever else is being connected comes first.
  * False when the device is still away at the end.
  */
-export async function returnToNetwork(before: DeviceRecord, serial = ''): Promise<boolean> {
+export async function returnToNetwork(
+  before: DeviceRecord,
+  serial = '',
+  isGivenUp = followUser(before),
+): Promise<boolean> {
   const mayReturn = followAccount(before)
   for (;;) {
     await untilFree()
     if (!mayReturn()) return false
     // The cable may be back by now, or another device in the place that was free.
     if (MobileDeviceManager.getMobileDeviceById(before.mobileDeviceId)) return true
-    if (!MobileDeviceManager.hasRoom()) return false
+    if (isGivenUp() || !MobileDeviceManager.hasRoom()) return false
     try {
       await connectAsBefore(before)
       return true

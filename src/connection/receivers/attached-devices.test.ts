@@ -14,6 +14,7 @@ import { provideTestChannels } from '../testing/channels'
 import { bringDevicesBack } from '../modes/returning'
 import { ScanToUSB } from '../modes/scan-to-usb'
 import {
+  cancelAttempt,
   endDevices,
   plugIn,
   pullOut,
@@ -40,9 +41,10 @@ beforeEach(async () => {
 afterEach(() => endDevices([phone, pad]))
 
 async function connectOverNetwork(to: StandInPhone, connectFlag = CONNECT_MODE.WLAN) {
-  const { mobileDeviceId } = to.facts
+  const { mobileDeviceId, mobileDeviceName } = to.facts
   const mobileDevice = new MobileDevice(mobileDeviceId)
-  mobileDevice.device = { deviceType: to.facts.deviceType as DeviceType, connectFlag, mobileDeviceId, ip: to.host }
+  const deviceType = to.facts.deviceType as DeviceType
+  mobileDevice.device = { deviceType, connectFlag, mobileDeviceId, mobileDeviceName, ip: to.host }
   await mobileDevice.connectToWebSocketServer(to.port)
   MobileDeviceManager.addMobileDevice(mobileDevice)
   return mobileDevice
@@ -384,6 +386,30 @@ test('two devices that lose their cables at one moment go back to the network, e
   expect(new Set(devices.map(({ connectionId }) => connectionId)).size).toBe(2)
   expect(new Set(devices.map(({ device }) => device.mirrorScreenPort)).size).toBe(2)
 })
+
+test.each(['has lost its cable', 'is moving to its cable'])(
+  'a phone that %s stays away when the user cancels its connection after it has scanned the code',
+  async (reason) => {
+    onTestFinished(bringDevicesBack())
+    const { outcomes, stop } = followPulledOut()
+    onTestFinished(stop)
+    const isPulledOut = reason === 'has lost its cable'
+    if (isPulledOut) await moveToCable(phone)
+    else await connectOverNetwork(phone)
+    phone.behaviour.delay = 100
+    phone.requests.length = 0
+    if (isPulledOut) pullOut(phone)
+    else plugIn(phone)
+    await vi.waitFor(() => expect(phone.requests).not.toEqual([]))
+    const { mobileDeviceName: deviceName } = phone.facts
+    tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, { phoneIp: [phone.host], deviceName })
+    eventBus.emit('device-given-up', ConnectionStore.get_phoneReadytoConnect()!)
+    cancelAttempt()
+    await settle(2 * CONNECTING_MS)
+    expect(connected()).toEqual([])
+    expect(await Promise.all(outcomes)).not.toContain(true)
+  },
+)
 
 test('a phone whose cable is pulled while a tablet is being connected comes back after it', async () => {
   await moveToCable(phone)

@@ -12,7 +12,7 @@ import { MobileDeviceManager } from '../device/device-registry'
 import { ConnectionModal } from '../dialog/connection-modal'
 import { logFrom } from '../log'
 import type { MobileDevice } from '../device/mobile-device'
-import { followAccount, returnToNetwork, ScanToUSB } from '../modes/scan-to-usb'
+import { followAccount, followUser, returnToNetwork, ScanToUSB } from '../modes/scan-to-usb'
 import { UsbMode } from '../modes/usb-mode'
 
 const THIS_COMPUTER = '127.0.0.1'
@@ -70,6 +70,7 @@ async function switchOver(
   const { device } = connected
   log(`${device.deviceType} ${device.ip} -> ${entry.id}`)
   const mayReturn = followAccount(device)
+  const isGivenUp = followUser(device)
   await connect()
   if (!device.inSwitchingScanToUsb) return connected.ws !== null
   device.inSwitchingScanToUsb = false
@@ -79,7 +80,8 @@ async function switchOver(
     const usb = UsbMode.getInstance()
     // Otherwise adb's next report would interrupt the connection again. One that was locked on its way is waited for.
     if (!(await usb.hasScreenLocked(entry.id))) usb.leaveAlone(entry.id)
-    if (mayReturn() && !(await returnToNetwork(device, entry.id))) eventBus.emit('device-missing', device)
+    if (mayReturn() && !(await returnToNetwork(device, entry.id, isGivenUp)) && !isGivenUp())
+      eventBus.emit('device-missing', device)
     return true
   }
 
