@@ -46,6 +46,18 @@ test('a device that is removed by its id leaves the screen to the next, and the 
   expect(ConnectionStore.getUsbPreConnectDevicesList()).toEqual([{ id: 'S2' }])
 })
 
+test('a device whose old connection is still ending takes one place, and so does each device without an id', () => {
+  add('first')
+  add('first')
+  expect(MobileDeviceManager.hasRoom()).toBe(true)
+  add('')
+  expect(MobileDeviceManager.hasRoom()).toBe(false)
+
+  MobileDeviceManager.deleteMobileDeviceById('first')
+  add('')
+  expect(MobileDeviceManager.hasRoom()).toBe(false)
+})
+
 test('only a device that connects for the first time is given filters', () => {
   const filtersOf = (id: string) => [
     getDeviceSetting(id, 'commonFiltersStorage'),

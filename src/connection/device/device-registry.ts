@@ -80,7 +80,11 @@ export const MobileDeviceManager = {
   getConnectDeviceList: (): readonly MobileDevice[] => deviceList,
 
   /** False when a further device would have to take the place of a connected one, which only the user can decide. */
-  hasRoom: (): boolean => deviceList.length < MAX_DEVICES,
+  hasRoom(): boolean {
+    // A device that has connected anew is listed twice until its old connection has ended. Some devices have no id.
+    const devices = new Set(deviceList.map((listed) => listed.device.mobileDeviceId || listed))
+    return devices.size < MAX_DEVICES
+  },
 
   /** Gives a device that connects for the first time its image filters. */
   handleUpdateFilter({ device: { device_id } }: MobileDevice) {
