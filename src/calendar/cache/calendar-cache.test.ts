@@ -112,6 +112,19 @@ test('a cancelled occurrence is gone at once', () => {
   expect(cache.getEventsByIdAndTime(1, START + DAY).data).toBeUndefined()
 })
 
+test.each([
+  ['is cancelled whose series the database has stored since', '1_pc_event', ['1_pc_event']],
+  ['goes without a trace whose series was deleted elsewhere', 1, []],
+])('from a dialog that is open meanwhile, a day %s', async (_, id, cancelled) => {
+  cache.events = [daily(1, { id })]
+  const [opened] = range(1).listEvents
+  cache.events = [daily(2)]
+  expect(cache.deleteChildEvent(opened!)).toMatchObject({ success: true })
+  await vi.runAllTimersAsync()
+  const writes = vi.mocked(callDao).mock.calls.filter(([name]) => name === 'deleteChildEvent')
+  expect(writes.map(([, occurrence]) => (occurrence as { eventId: unknown }).eventId)).toEqual(cancelled)
+})
+
 test('a new event may go into the named calendars, and the outside ones that can be written', () => {
   cache.calendars = [{ id: 1, displayName: 'Own' }, { id: 2 }]
   const calendars = [0, 1].map((canEdit) => ({ displayName: `Outside ${canEdit}`, canEdit }))

@@ -5,6 +5,7 @@
 import { commonLog } from '@/base/common/log'
 import { deepCopy } from '@/base/deep-copy'
 import { durationFormat, endOf } from '../common/dates'
+import { isLocalId } from '../common/ids'
 import { EventStatus, hasCloudId, isSameId, seriesIdOf, succeeded } from '../common/records'
 import type { EventRecord, OperationResult } from '../common/records'
 import { cachedLists, latestCalendarId, outsideCalendars } from './cached-lists'
@@ -16,7 +17,7 @@ const log = (tag: string, { title, displayName, id }: EventRecord) =>
 
 /** A dialog may have been open since before the event was uploaded, and still know it by its first id. */
 const cachedEvent = ({ id, localId = String(id) }: EventRecord) =>
-  cachedLists.events.find((event) => event.id === id || event.localId === localId)
+  cachedLists.events.find((event) => isSameId(event.id, id) || event.localId === localId)
 
 function takeLatestIds(event: EventRecord) {
   const { id, _id, guid, originalSyncId } = cachedEvent(event) ?? event
@@ -93,7 +94,9 @@ export function deleteChildEvent(occurrence: EventRecord): OperationResult {
   else {
     const series = cachedEvent(occurrence)
     if (series) addException({ ...series, rule: '' }, dtStart, EventStatus.CANCELLED)
-    syncDb.deleteChildEvent((series ?? occurrence).id!, dtStart)
+    // One that isn't there any more was deleted elsewhere. But only the database finds a series by its first id.
+    const { id } = series ?? occurrence
+    if (series || isLocalId(id)) syncDb.deleteChildEvent(id!, dtStart)
   }
   return succeeded(true)
 }
