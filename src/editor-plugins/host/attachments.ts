@@ -42,12 +42,12 @@ export function attachmentsOf(
     candidates.set(guid, { guid, filename: name ?? undefined, category: category ?? undefined })
   }
 
-  const place = (text: string, { guid, filename }: Attachment) => placeIn(text, { guid, name: filename })
+  const [place, knownPlace] = [placeIn(xml), placeIn(knownXml)]
   const all = [...candidates.values()]
-  const named = all.filter((each) => place(xml, each) >= 0).sort((a, b) => place(xml, a) - place(xml, b))
+  const named = all.filter((each) => place(each) >= 0).sort((a, b) => place(a) - place(b))
   const neverNamed = resources
     .filter(({ guid }) => !added.includes(guid))
     .map(({ guid }) => candidates.get(guid)!)
-    .filter((each) => !named.includes(each) && place(knownXml, each) < 0)
+    .filter((each) => !named.includes(each) && knownPlace(each) < 0)
   return { attachArray: [...named, ...neverNamed], metaSourceMap, earlier }
 }

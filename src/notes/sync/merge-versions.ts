@@ -70,13 +70,14 @@ export function followTexts() {
   // A deletion goes up with its note, so that the cloud refuses it when somebody has written there since.
   const deleted = localData.resources.filter(({ guid }) => localData.deleteResourceGuids.includes(guid))
   for (const { noteGuid } of deleted) Object.assign(localData.findNote(noteGuid) ?? {}, { dirty: 1 })
-  const edited = byGuid(localData.notes.filter(({ dirty, content }) => dirty && content !== undefined))
-  for (const resource of localData.resources) {
-    const { content, originContent } = edited.get(resource.noteGuid) ?? {}
-    const isNamed = isNamedIn(content, resource)
-    const isDropped = !isNamed && isNamedIn(originContent, resource)
-    if (resource.deleted === LIVE && isDropped) Object.assign(resource, { deleted: BINNED, dirty: 1 })
-    if (resource.deleted !== LIVE && isNamed) Object.assign(resource, { deleted: LIVE, dirty: 1 })
+  for (const { guid, content, originContent } of localData.notes.filter(({ dirty }) => dirty)) {
+    if (content === undefined) continue
+    const [isNamed, wasNamed] = [isNamedIn(content), isNamedIn(originContent)]
+    for (const resource of localData.resources.filter(({ noteGuid }) => noteGuid === guid)) {
+      const isDropped = !isNamed(resource) && wasNamed(resource)
+      if (resource.deleted === LIVE && isDropped) Object.assign(resource, { deleted: BINNED, dirty: 1 })
+      if (resource.deleted !== LIVE && isNamed(resource)) Object.assign(resource, { deleted: LIVE, dirty: 1 })
+    }
   }
   const live = guidsOf(localData.resources.filter((resource) => resource.deleted === LIVE))
   localData.deleteResourceGuids = localData.deleteResourceGuids.filter((guid) => !live.includes(guid))

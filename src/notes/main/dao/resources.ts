@@ -74,7 +74,9 @@ async function removeResources(database: SqliteDatabase, deleted: number, guids:
     [[...new Set(resources.map(({ noteGuid }) => noteGuid))]],
   )
   const noteOf = ({ noteGuid }: Resource) => notes.find(({ guid }) => guid === noteGuid)
-  const named = resources.filter((resource) => isNamedIn(noteOf(resource)?.contentNote, resource))
+  const named = notes.flatMap(({ guid, contentNote }) =>
+    resources.filter(({ noteGuid }) => noteGuid === guid).filter(isNamedIn(contentNote)),
+  )
   const isUnread = (resource: Resource) => ['missing', 'newer'].includes(obstacleTo(noteOf(resource), true) ?? '')
   const removed = resources.filter((resource) => !named.includes(resource) && !isUnread(resource))
   await database.run(MARK, [deleted, Date.now(), removed.map(({ guid }) => guid)])
@@ -84,8 +86,8 @@ async function removeResources(database: SqliteDatabase, deleted: number, guids:
 /** A file lives as long as its note's text names it. Call this in the transaction that replaces one text by another. */
 export async function followText(database: SqliteDatabase, noteGuid: string, before: Text, after: Text) {
   const resources = await database.allWithParams<Resource>('SELECT * FROM Resource WHERE noteGuid = ?', [noteGuid])
-  const named = resources.filter((resource) => isNamedIn(after, resource))
-  const dropped = resources.filter((resource) => !named.includes(resource) && isNamedIn(before, resource))
+  const named = resources.filter(isNamedIn(after))
+  const dropped = resources.filter(isNamedIn(before)).filter((resource) => !named.includes(resource))
   const live = dropped.filter(({ deleted }) => deleted === LIVE)
   if (live.length) await database.run(MARK, [BINNED, Date.now(), live.map(({ guid }) => guid)])
   await putBack(database, named)
