@@ -10,6 +10,9 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 const [tool, ...rest] = process.argv.slice(2)
 process.chdir(root)
 
+// Ctrl+C reaches npm and the tool too, and this ends after them: the next `npm start` mustn't meet npm still at work.
+process.on('SIGINT', () => {})
+
 function run(command, args, options = {}) {
   const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options })
   return status === null ? 1 : status
@@ -84,8 +87,6 @@ const child = spawn('node', [`tools/${tool}.ts`, ...rest], {
   env,
 })
 child.on('exit', (code) => process.exit(code === null ? 1 : code))
-// Ctrl+C reaches the tool too.
-process.on('SIGINT', () => {})
 process.on('SIGTERM', () => child.kill())
 // When npm is killed, it only kills the shell that it started, so watch for the parent to go.
 const parent = process.ppid

@@ -7,5 +7,6 @@ export function installWhereAllowed(name: string, ...packages: string[]) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const apt = (...args: string[]) => spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'], env })
   apt('update')
-  apt('install', '-y', ...packages)
+  // After a Ctrl+C, apt-get goes on with what it has begun, and the next start finds it at work.
+  apt('install', '-y', '-o', 'DPkg::Lock::Timeout=120', ...packages)
 }
