@@ -71,8 +71,12 @@ export async function tellConnectService(event: string, args?: unknown[], asking
   }
 }
 
+/** The next device that the user connects waits for the answer. */
+const CANCEL_TIMEOUT_MS = 5000
+
 /** Stops the service from linking a device of the account. */
-export const cancelAccountLink = () => tellConnectService('preconnect_cancel', [], { app: '' })
+export const cancelAccountLink = () =>
+  tellConnectService('preconnect_cancel', [], { app: '', timeout: CANCEL_TIMEOUT_MS })
 
 function readAnswer<Data>(payload: string): ServiceAnswer<Data> | undefined {
   return IsJson(payload) ? ((JSON.parse(payload) as ServiceAnswer<Data> | null) ?? undefined) : undefined

@@ -1,10 +1,11 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { CONNECT_MODE, CONNECT_STATE, DeviceType } from '@/protocol/common/vocabulary'
 import { serviceAnswers, type ServiceAnswer } from '../../../stand-ins/connect-service/answers'
 import { ConnectBuryingPoint } from '../attempt/attempt-record'
 import { ConnectionStore } from '../connection-store'
 import { MobileDeviceManager } from '../device/device-registry'
+import { connectSilently } from './auto-connect-manager'
 import { BLEmode } from './ble-mode'
 import { shownPage, startGround, type Ground } from '../testing/ground'
 import { LocalNetWorkMode } from './wlan-mode'
@@ -67,6 +68,19 @@ test('the device that the user has named goes, also when it has lost its connect
 
   await wlan.doWlanConnect({ device: { deviceId: '7a7a7a7a' }, replaced })
   expect(connected()).toMatchObject([{ mobileDeviceId: 'stand-in-phone-2' }])
+})
+
+test("a phone that the user connects doesn't wait for long when the service won't say that it let go of another", async () => {
+  ground.service.tell('preconnect_connect', 'silence')
+  ground.service.tell('preconnect_cancel', 'silence')
+  void connectSilently({ id: 'other', deviceType: 'phone', isConnected: true })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const attempt = wlan.doWlanConnect({ device: PHONE })
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.useRealTimers()
+  expect(await attempt).toBe(true)
+  expect(connected()).toHaveLength(1)
 })
 
 const FAILED = 'connectFailed'
