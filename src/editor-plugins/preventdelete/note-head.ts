@@ -34,6 +34,10 @@ export function keepHeadOutOfEdits(editor: Editor) {
     },
     true,
   )
+  // At the first key of a word it is too late: a change of the selection costs an input method that word.
+  editor.on('keyup', ({ key }) => {
+    if (MOVES.test(key)) narrow()
+  })
 }
 
 function narrowSelection(editor: Editor) {
@@ -48,5 +52,6 @@ function narrowSelection(editor: Editor) {
   const first = firstContentElement(editor)
   if (!first) head.after(editor.dom.create('p', {}, '<br data-mce-bogus="1">'))
   if (range.collapsed || !first || !range.intersectsNode(first)) return setCaretAtContentStart(editor)
-  selectContent(editor, before(first), { node: range.endContainer, offset: range.endOffset })
+  const end = { node: range.endContainer, offset: range.endOffset }
+  selectContent(editor, before(first), end, editor.selection.isForward())
 }

@@ -39,6 +39,7 @@ export function selectContent(editor: Editor, start: Point, end: Point, isForwar
 export function selectWholeBlocks(editor: Editor) {
   const range = editor.selection.getRng().cloneRange()
   const { startContainer, startOffset, endContainer, collapsed } = range
+  const isForward = editor.selection.isForward()
   const [first, last] = [startContainer, endContainer].map((node) => closest(node, `body > ${BLOCK}`))
   // A drag or a key can leave the caret in text that only shows, where whatever is entered would be lost.
   if (collapsed && first && !closest(startContainer, '*')!.isContentEditable) return setCaretAfter(editor, first)
@@ -50,7 +51,7 @@ export function selectWholeBlocks(editor: Editor) {
   // The range's end has moved on when a filler came before it.
   const end = inText(endUnit ? after(endUnit) : { node: endContainer, offset: range.endOffset }, false)
   if (first === last) {
-    if (start.node !== startContainer || end.node !== endContainer) selectBetween(editor, start, end)
+    if (start.node !== startContainer || end.node !== endContainer) selectBetween(editor, start, end, isForward)
     return
   }
   const holdsText = (range: Range) => Boolean(range.toString().replaceAll(FILLER, '').trim())
@@ -58,6 +59,7 @@ export function selectWholeBlocks(editor: Editor) {
     editor,
     first ? (holdsText(rangeBetween(start, after(first))) ? before : after)(first) : start,
     last ? (holdsText(rangeBetween(before(last), end)) ? after : before)(last) : end,
+    isForward,
   )
 }
 

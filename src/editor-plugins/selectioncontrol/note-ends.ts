@@ -39,5 +39,7 @@ export function reachNoteEnds(editor: Editor) {
     selectContent(editor, isStart || !fixed ? ends.start : fixed, !isStart || !fixed ? ends.end : fixed, !isStart)
     if (!fixed) editor.selection.collapse(isStart)
     editor.selection.scrollIntoView()
+    // Which selects anew, and always forwards.
+    editor.selection.setRng(editor.selection.getRng(), !isStart)
   })
 }

@@ -61,6 +61,12 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     expect(await content()).toBe(`<p>one ${word('two')} three</p>`)
   })
 
+  test('keys that select beyond the first letter take no other text', async () => {
+    await load('<p>ab^ cd</p>')
+    await press(...Array<string>(4).fill('Shift+ArrowLeft'), 'Backspace')
+    expect(await shown()).toMatch(/^<p> ?cd<\/p>$/)
+  })
+
   test('selected text is copied and pasted, and text from elsewhere too', async () => {
     await load('<p>one two^</p><p>three</p>')
     await press('Shift+Home', 'Control+c', 'ArrowDown', 'End', 'Control+v')

@@ -48,6 +48,7 @@ test.each([
   ['leaving everything as it is', `${UNKNOWN}<p>a^</p>`, ['Control+a', 'ArrowLeft'], `<p>!</p>${UNKNOWN}<p>a</p>`],
   ['Control+Home', '<p>a</p><p>b^</p>', ['Control+Home'], '<p>!a</p><p>b</p>'],
   ['deleting up to the start', `${UNKNOWN}<p>ab^c</p>`, ['Control+Shift+Home', 'Backspace'], '<p>!c</p>'],
+  ['deleting nearly so', '<p>abc^d</p>', ['Control+Shift+Home', 'Shift+ArrowRight', 'Backspace'], '<p>a!d</p>'],
   [
     'deleting everything',
     `<ul><li>a</li></ul><p>b^</p>`,
