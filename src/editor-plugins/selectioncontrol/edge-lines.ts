@@ -33,6 +33,10 @@ export function selectContent(editor: Editor, start: Point, end: Point, isForwar
   // The end first: a line that is inserted before it would shift it.
   const last = pointInLine(editor, end, false)
   selectBetween(editor, pointInLine(editor, start, true), last, isForward)
+  // The end of a line and the end of its text are one place on the screen. With both selected, a key deletes a letter.
+  const { selection } = editor
+  const isEmpty = !selection.getSel()!.toString() && !selection.getRng().cloneContents().querySelector(`br, ${UNIT}`)
+  if (isEmpty) selection.collapse(isForward)
 }
 
 /** Half a block can't be edited, so a selection that ends inside one takes it whole, or not at all. */

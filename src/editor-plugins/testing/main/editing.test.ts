@@ -49,6 +49,8 @@ test.each([
   ['Control+Home', '<p>a</p><p>b^</p>', ['Control+Home'], '<p>!a</p><p>b</p>'],
   ['deleting up to the start', `${UNKNOWN}<p>ab^c</p>`, ['Control+Shift+Home', 'Backspace'], '<p>!c</p>'],
   ['deleting nearly so', '<p>abc^d</p>', ['Control+Shift+Home', 'Shift+ArrowRight', 'Backspace'], '<p>a!d</p>'],
+  ['deleting nothing at the end', '<p>ab^</p>', ['Control+Shift+End', 'Control+x'], '<p>ab!</p>'],
+  ['Enter at the end', '<p>ab^</p>', ['Control+Shift+End', 'Enter'], '<p>ab</p><p>!</p>'],
   [
     'deleting everything',
     `<ul><li>a</li></ul><p>b^</p>`,
