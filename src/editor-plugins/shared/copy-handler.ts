@@ -23,6 +23,8 @@ export class clipboardCopyHandler {
     const tag = getAttr(node, 'data-qnote-tag')
     const selected = this.getSelectionDom()
     if (node.closest(TITLE_BLOCK)) {
+      // Empty text would take the place of what the clipboard holds.
+      if (!selected.textContent) return
       event.clipboardData?.setData('text/html', escapeHtml(selected.textContent))
       event.clipboardData?.setData('text/plain', restoreBlanks(selected.textContent))
     } else if (tag === 'qnote-image') void this.convertImageTobase64(node)

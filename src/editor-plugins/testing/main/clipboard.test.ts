@@ -3,6 +3,7 @@ import {
   clipboardText,
   content,
   fire,
+  HEAD,
   heard,
   load,
   messages,
@@ -324,6 +325,15 @@ test('where a read asks the user, as in Firefox, only the paste reads the clipbo
   await item.click()
   await expect.poll(content).toBe('<p>ab</p>')
   await page.evaluate('delete navigator.permissions.query')
+})
+
+test('a copy in the title, where nothing is selected, leaves the clipboard as it is', async () => {
+  await load('<p>[a]</p>')
+  await press('Control+c')
+  await expect.poll(clipboardText).toBe('a')
+  await load('', HEAD.replace('>T<', '>T^<'))
+  await press('Control+c')
+  expect(await clipboardText()).toBe('a')
 })
 
 test('a copy that fails says so', async () => {
