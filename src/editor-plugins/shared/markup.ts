@@ -26,9 +26,13 @@ export function parseHtmlFragment(html: string): ChildNode[] {
   return [...new DOMParser().parseFromString(html, 'text/html').body.childNodes]
 }
 
+/** One for all nodes: the engine builds a whole schema for each serializer. */
+let serializer: ReturnType<typeof hugerte.html.Serializer> | undefined
+
 /** Writes a node of the engine's parser as it is, without any plug-in's rules. */
 export function serializeNode(node: AstNode): string {
-  return hugerte.html.Serializer({ validate: false, entity_encoding: 'named', entities: '160,nbsp' }).serialize(node)
+  serializer ??= hugerte.html.Serializer({ validate: false, entity_encoding: 'named', entities: '160,nbsp' })
+  return serializer.serialize(node)
 }
 
 /** The inner HTML of a node of the engine's parser. Text comes escaped. */
