@@ -118,21 +118,21 @@ export function dropFormatHolders(editor: Editor) {
 }
 
 /**
- * When text is inserted, Firefox takes a blank before a marker, or beside a format that is typed over, for the unseen end of
- * a line, and drops it. So such blanks are fixed ones meanwhile.
+ * When text is inserted or deleted, Firefox takes a blank before a marker, or beside a format that is typed over, for the
+ * unseen end of a line, and drops it. So such blanks are fixed ones meanwhile.
  */
 export function keepBlanksOnInput(editor: Editor) {
   if (!IS_FIREFOX) return
   const blanks: [Text, place: number][] = []
+  const textsAround = (node: Node) => textNodesOf(closest(node, 'p, li, td, div, body')!)
   // In this order the caret stays where it is.
   const replace = (text: Text, offset: number, blank: string) => {
     text.insertData(offset, blank)
     text.deleteData(offset + 1, 1)
   }
-  editor.on('beforeinput', ({ inputType }) => {
-    if (!/^insert(Composition)?Text$/.test(inputType)) return
+  const fix = () => {
     const { startContainer, startOffset, endContainer, endOffset } = editor.selection.getRng()
-    for (const text of textNodesOf(closest(startContainer, 'p, li, td, div, body')!)) {
+    for (const text of textsAround(startContainer)) {
       for (const offset of [0, text === endContainer ? endOffset : 0, text.length - 1]) {
         if (text.data[offset] !== ' ') continue
         replace(text, offset, FIXED_BLANK)
@@ -140,10 +140,22 @@ export function keepBlanksOnInput(editor: Editor) {
         blanks.push([text, offset - (text === startContainer && offset < startOffset ? 0 : text.length)])
       }
     }
-  })
-  const restore = ({ isComposing }: InputEvent) => {
-    for (const [text, place] of isComposing ? [] : blanks.splice(0))
-      if (text.data.at(place) === FIXED_BLANK) replace(text, place < 0 ? place + text.length : place, ' ')
   }
-  editor.on('input', restore, true)
+  const restore = ({ isComposing }: { isComposing?: boolean } = {}) => {
+    for (const [text, place] of isComposing ? [] : blanks.splice(0)) {
+      const offset = place < 0 ? place + text.length : place
+      const { [offset - 1]: before, [offset]: blank, [offset + 1]: behind } = text.data
+      // Beside another one, or at the start of the line, an ordinary one wouldn't show.
+      const isShown = before ? before !== ' ' : text.isConnected && textsAround(text)[0] !== text
+      if (blank === FIXED_BLANK && isShown && behind !== ' ') replace(text, offset, ' ')
+    }
+  }
+  editor.on('beforeinput', ({ inputType }) => {
+    if (/^(insert(Composition)?Text$|delete)/.test(inputType)) fix()
+  })
+  // Before an undo level is added.
+  editor.on('compositionend input keyup', restore, true)
+  const isDeletion = ({ command }: { command: string }) => /^(forward)?delete$/i.test(command)
+  editor.on('BeforeExecCommand', (event) => void (isDeletion(event) && fix()))
+  editor.on('ExecCommand', (event) => void (isDeletion(event) && restore()), true)
 }

@@ -61,6 +61,23 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     expect(await content()).toBe(`<p>one ${word('two')} three</p>`)
   })
 
+  test.each(['Delete', 'Control+x'])('%s takes a word that is clicked twice, and no blank beside it', async (key) => {
+    await load(`<p>one ${decorated('two')} three^</p>`)
+    for (const word of ['one', 'three']) {
+      await clickInto(word, 2)
+      await press(key)
+      await type('x')
+    }
+    expect(await shown()).toBe(`<p>x ${decorated('two')} x</p>`)
+  })
+
+  test('a second blank shows beside the first one', async () => {
+    await load('<p>one <strong>two</strong> ^three</p>')
+    await type(' ')
+    // Two ordinary ones would show as one.
+    expect(await content()).toMatch(/<\/strong>( &nbsp;|&nbsp; )three/)
+  })
+
   test('keys that select beyond the first letter take no other text', async () => {
     await load('<p>ab^ cd</p>')
     await press(...Array<string>(4).fill('Shift+ArrowLeft'), 'Backspace')
