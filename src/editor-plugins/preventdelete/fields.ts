@@ -20,7 +20,12 @@ export function keepDeletionsInFields(editor: Editor) {
     const [start, end] = [fieldOf(caret.startContainer), fieldOf(caret.endContainer)]
     const leavesField = (range: StaticRange) =>
       fieldOf(range.startContainer) !== start || fieldOf(range.endContainer) !== end
-    if ((start && isEmpty(start)) || event.getTargetRanges().some(leavesField)) event.preventDefault()
+    const isForward = caret.collapsed && event.inputType.endsWith('Forward')
+    // At the end of a line above a table, Firefox deletes the letter before the caret on Ctrl+Delete.
+    const isBehind = ({ collapsed, endContainer, endOffset }: StaticRange) =>
+      isForward && !collapsed && caret!.comparePoint(endContainer, endOffset) <= 0
+    const isRefused = (range: StaticRange) => leavesField(range) || isBehind(range)
+    if ((start && isEmpty(start)) || event.getTargetRanges().some(isRefused)) event.preventDefault()
   })
   editor.on('BeforeExecCommand', ({ command }) => {
     caret = /^(forward)?delete$/i.test(command) ? editor.selection.getRng().cloneRange() : undefined

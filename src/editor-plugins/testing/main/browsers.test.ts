@@ -71,6 +71,13 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     expect(await shown()).toBe(`<p>x ${decorated('two')} x</p>`)
   })
 
+  test('Control+Delete above a table leaves the line as it is', async () => {
+    const table = '<qnote-table filename="T"><table-tr><table-td>a</table-td></table-tr></qnote-table>'
+    await load(`<p>one^</p>${table}`)
+    await press('Control+Delete')
+    expect(await content()).toBe(`<p>one</p>${table}`)
+  })
+
   test('a second blank shows beside the first one', async () => {
     await load('<p>one <strong>two</strong> ^three</p>')
     await type(' ')
