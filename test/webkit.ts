@@ -5,6 +5,9 @@ import { onTestFinished } from 'vitest'
 import { PORTS } from '../src/base/common/ports.ts'
 import { until } from './program.ts'
 
+/** As WebDriver writes them. */
+const KEYS: Record<string, string> = { Backspace: '\uE003', Control: '\uE009', Delete: '\uE017' }
+
 export const hasWebKit = () => ['WebKitWebDriver', 'Xvfb'].every((name) => !spawnSync(name, ['--help']).error)
 
 /** Runs until the test has ended. */
@@ -32,5 +35,16 @@ export async function startWebKit() {
     open: (url: string) => call('POST', `${session}/url`, { url }),
     /** The value of an expression in the page. */
     evaluate: (code: string) => call('POST', `${session}/execute/sync`, { script: `return ${code}`, args: [] }),
+    /** Letters, and chords such as "Control+a". */
+    async press(...chords: string[]) {
+      for (const chord of chords) {
+        const keys = chord.split('+').map((key) => KEYS[key] ?? key)
+        const actions = [
+          ...keys.map((value) => ({ type: 'keyDown', value })),
+          ...keys.toReversed().map((value) => ({ type: 'keyUp', value })),
+        ]
+        await call('POST', `${session}/actions`, { actions: [{ type: 'key', id: 'keys', actions }] })
+      }
+    },
   }
 }

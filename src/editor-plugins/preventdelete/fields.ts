@@ -14,19 +14,21 @@ export function keepDeletionsInFields(editor: Editor) {
   /** It follows the deletion. */
   let caret: Range | undefined
 
-  editor.on('beforeinput', (event) => {
+  const guard = (event: InputEvent) => {
     if (!event.inputType.startsWith('delete')) return
     caret = editor.selection.getRng().cloneRange()
     const [start, end] = [fieldOf(caret.startContainer), fieldOf(caret.endContainer)]
-    const leavesField = (range: StaticRange) =>
-      fieldOf(range.startContainer) !== start || fieldOf(range.endContainer) !== end
     const isForward = caret.collapsed && event.inputType.endsWith('Forward')
-    // At the end of a line above a table, Firefox deletes the letter before the caret on Ctrl+Delete.
-    const isBehind = ({ collapsed, endContainer, endOffset }: StaticRange) =>
-      isForward && !collapsed && caret!.comparePoint(endContainer, endOffset) <= 0
-    const isRefused = (range: StaticRange) => leavesField(range) || isBehind(range)
-    if ((start && isEmpty(start)) || event.getTargetRanges().some(isRefused)) event.preventDefault()
-  })
+    const reachesTooFar = (range: StaticRange) =>
+      fieldOf(range.startContainer) !== start ||
+      fieldOf(range.endContainer) !== end ||
+      // At the end of a line above a table, Firefox deletes the letter before the caret on Ctrl+Delete.
+      (isForward && !range.collapsed && caret!.comparePoint(range.endContainer, range.endOffset) <= 0)
+    if ((start && isEmpty(start)) || event.getTargetRanges().some(reachesTooFar)) event.preventDefault()
+  }
+  editor.on('beforeinput', guard)
+  // While the engine runs a command of the browser's, it hides the event that Safari fires for it.
+  editor.on('init', () => editor.getDoc().addEventListener('beforeinput', guard, true))
   editor.on('BeforeExecCommand', ({ command }) => {
     caret = /^(forward)?delete$/i.test(command) ? editor.selection.getRng().cloneRange() : undefined
   })
