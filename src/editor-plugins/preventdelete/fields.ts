@@ -4,11 +4,16 @@
  */
 import type { Editor } from 'hugerte'
 import { closest, FILLER, lastRealChild } from '../shared/dom'
+import { rangeBetween, type Point } from '../shared/points'
 
 const fieldOf = (node: Node) => closest(node, 'body [contenteditable="true"]')
 
 /** Also when a chosen format waits for text there. */
 const isEmpty = (field: Element) => !lastRealChild(field) && !field.textContent.replaceAll(FILLER, '')
+
+/** A key that deletes by word would take a picture between two lines along. */
+const holdsBlock = (start: Point, end: Point) =>
+  Boolean(rangeBetween(start, end).cloneContents().querySelector('div[data-qnote-tag]'))
 
 export function keepDeletionsInFields(editor: Editor) {
   /** It follows the deletion. */
@@ -19,11 +24,13 @@ export function keepDeletionsInFields(editor: Editor) {
     caret = editor.selection.getRng().cloneRange()
     const [start, end] = [fieldOf(caret.startContainer), fieldOf(caret.endContainer)]
     const isForward = caret.collapsed && event.inputType.endsWith('Forward')
-    const reachesTooFar = (range: StaticRange) =>
-      fieldOf(range.startContainer) !== start ||
-      fieldOf(range.endContainer) !== end ||
+    const reachesTooFar = ({ startContainer, startOffset, endContainer, endOffset, collapsed }: StaticRange) =>
+      fieldOf(startContainer) !== start ||
+      fieldOf(endContainer) !== end ||
       // At the end of a line above a table, Firefox deletes the letter before the caret on Ctrl+Delete.
-      (isForward && !range.collapsed && caret!.comparePoint(range.endContainer, range.endOffset) <= 0)
+      (isForward && !collapsed && caret!.comparePoint(endContainer, endOffset) <= 0) ||
+      (caret!.collapsed &&
+        holdsBlock({ node: startContainer, offset: startOffset }, { node: endContainer, offset: endOffset }))
     if ((start && isEmpty(start)) || event.getTargetRanges().some(reachesTooFar)) event.preventDefault()
   }
   editor.on('beforeinput', guard)

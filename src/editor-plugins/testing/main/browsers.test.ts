@@ -71,11 +71,13 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     expect(await shown()).toBe(`<p>x ${decorated('two')} x</p>`)
   })
 
-  test('Control+Delete above a table leaves the line as it is', async () => {
-    const table = '<qnote-table filename="T"><table-tr><table-td>a</table-td></table-tr></qnote-table>'
-    await load(`<p>one^</p>${table}`)
+  test.each([
+    '<qnote-table filename="T"><table-tr><table-td>a</table-td></table-tr></qnote-table>',
+    '<qnote-location loc="x"></qnote-location><p>two</p>',
+  ])('Control+Delete at the end of a line deletes nothing of %s', async (below) => {
+    await load(`<p>one^</p>${below}`)
     await press('Control+Delete')
-    expect(await content()).toBe(`<p>one</p>${table}`)
+    expect(await content()).toBe(`<p>one</p>${below}`)
   })
 
   test('a second blank shows beside the first one', async () => {
