@@ -33,6 +33,9 @@ function selectByCode(editor: Editor) {
 
 /** The engine takes it for the rest of the line, and a blank before it for one that shows. */
 function dropEmptyText(editor: Editor) {
+  const text = editor.selection.getRng().startContainer
+  // All of a format was deleted. The next letter goes into the text before it.
+  if (isText(text) && !text.length) editor.selection.normalize()
   const next = editor.selection.getRng().startContainer.nextSibling
   if (isText(next) && !next.length) next.remove()
 }

@@ -279,8 +279,12 @@ test.each([
   expect(await messages()).toEqual([])
 })
 
-test.each(['Control+x', 'Shift+Delete'])('%s across two lines leaves the blanks beside the next word', async (key) => {
-  await load('<p>first [milk</p><p>and] bread</p>')
+test.each([
+  ['Control+x', '<p>first [milk</p><p>and] bread</p>'],
+  ['Shift+Delete', '<p>first [milk</p><p>and] bread</p>'],
+  ['Control+x', '<p>first <strong>[milk</strong></p><p>and] bread</p>'],
+])('%s across two lines leaves the blanks beside the next word: %s', async (key, before) => {
+  await load(before)
   await press(key)
   await type('cream')
   expect(await content()).toBe('<p>first cream bread</p>')
