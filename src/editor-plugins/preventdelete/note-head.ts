@@ -38,6 +38,9 @@ export function keepHeadOutOfEdits(editor: Editor) {
   editor.on('keyup', ({ key }) => {
     if (MOVES.test(key)) narrow()
   })
+  editor.on('mouseup', () => {
+    if (!editor.selection.isCollapsed()) narrow()
+  })
 }
 
 function narrowSelection(editor: Editor) {

@@ -143,6 +143,17 @@ test.each(['<p>c</p>', '<qnote-location loc="x"></qnote-location>'])(
   },
 )
 
+test('a drag up into the title selects the content only, also before an input method begins', async () => {
+  await load('<p>one</p><p>two</p>')
+  const { x, y } = await placeOf('two')
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  // Without a window the browser's own drag stops below the title.
+  await page.evaluate(() => editor.selection.getSel()!.extend(editor.dom.select('.plugin-title')[0]!, 3))
+  await page.mouse.up()
+  expect(await page.evaluate(() => editor.selection.getStart().textContent)).toBe('one')
+})
+
 test('an input method replaces everything, also between blocks', async () => {
   await load(`${UNKNOWN}<p>a^</p>${UNKNOWN}`)
   await press('Control+a')
