@@ -5,7 +5,7 @@
 import type { Editor } from 'hugerte'
 import { rangeOverContents } from '../shared/caret'
 import { closest, contentElements, titleHeading } from '../shared/dom'
-import { after, before } from '../shared/points'
+import { after, before, endOf } from '../shared/points'
 import { selectContent } from './edge-lines'
 
 export function reachNoteEnds(editor: Editor) {
@@ -29,10 +29,12 @@ export function reachNoteEnds(editor: Editor) {
     if (!isKey || event.isDefaultPrevented()) return
     const field = fieldAtCaret()
     const leavesTitle = event.key === 'End' && !event.shiftKey && field === titleHeading(editor)
-    const ends = (!field || leavesTitle) && contentEnds()
+    // The browser would select beyond the field, and the next key would delete its whole block.
+    const fieldEnds = field && event.shiftKey && { start: { node: field, offset: 0 }, end: endOf(field) }
+    const ends = fieldEnds || ((!field || leavesTitle) && contentEnds())
     if (!ends) return
     event.preventDefault()
-    if (field) editor.getBody().focus()
+    if (leavesTitle) editor.getBody().focus()
     const { anchorNode, anchorOffset } = editor.getWin().getSelection()!
     const fixed = event.shiftKey && anchorNode && { node: anchorNode, offset: anchorOffset }
     const isStart = event.key === 'Home'

@@ -48,6 +48,12 @@ test.each([
   ['leaving everything as it is', `${UNKNOWN}<p>a^</p>`, ['Control+a', 'ArrowLeft'], `<p>!</p>${UNKNOWN}<p>a</p>`],
   ['Control+Home', '<p>a</p><p>b^</p>', ['Control+Home'], '<p>!a</p><p>b</p>'],
   ['deleting up to the start', `${UNKNOWN}<p>ab^c</p>`, ['Control+Shift+Home', 'Backspace'], '<p>!c</p>'],
+  [
+    'deleting up to the start of a table cell',
+    '<p>a</p><qnote-table filename="T"><table-tr><table-td>b^c</table-td></table-tr></qnote-table>',
+    ['Control+Shift+Home', 'Backspace'],
+    '<p>a</p><qnote-table filename="T"><table-tr><table-td>!c</table-td></table-tr></qnote-table>',
+  ],
   ['deleting nearly so', '<p>abc^d</p>', ['Control+Shift+Home', 'Shift+ArrowRight', 'Backspace'], '<p>a!d</p>'],
   ['deleting nothing at the end', '<p>ab^</p>', ['Control+Shift+End', 'Control+x'], '<p>ab!</p>'],
   ['Enter at the end', '<p>ab^</p>', ['Control+Shift+End', 'Enter'], '<p>ab</p><p>!</p>'],
