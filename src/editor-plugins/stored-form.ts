@@ -80,13 +80,13 @@ function saveStraysAsParagraphs(root: Element) {
 
 /**
  * The sanitizer drops harmless attributes for their looks: `name="title"`, a file called "JavaScript: a.pdf", a value
- * with "-->". Such values pass it encoded.
+ * with "-->". And the engine drops U+FEFF, which would part a file from its name. Such values pass both encoded.
  */
 function shelterAttributes(root: Element) {
   for (const element of findAll(root, `${NOTE_SELECTOR}, [data-qnote-tag], [data-qnote-tag] *`)) {
     for (const attribute of element.attributes) {
       const { name, value } = attribute
-      const looksOdd = name === 'name' || name === 'id' || /[:<>]|^\s|\s$/.test(value)
+      const looksOdd = name === 'name' || name === 'id' || /[:<>\uFEFF]|^\s|\s$/.test(value)
       if (looksOdd && mayShelter(element.localName, name, value)) {
         attribute.value = SHELTER_PREFIX + encodeURIComponent(value.toWellFormed())
       }

@@ -11,7 +11,7 @@ const REFERENCE = /&(?:#(x[\da-f]{1,5}|\d{1,6})|([a-z]{2,4}));/gi
 const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: '\u00A0' }
 /** References to these a browser reads as other characters. The editor's saving them so mustn't look like a deletion. */
 const MISREAD = /[\x80-\x9F\uD800-\uDFFF]/u
-/** The editor leaves U+FEFF out, and turns one line break into the other. */
+/** After an undo the editor leaves U+FEFF out, and it turns one line break into the other. */
 const UNSTEADY = /[\uFEFF\r\n]/g
 
 /** The phone, the editor and a merge each have their own way to write a character. */

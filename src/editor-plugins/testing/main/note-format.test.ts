@@ -13,6 +13,7 @@ test.each([
   '<p>a <qnote-inline-unknown Kind="b">c <item Level="1"/><item/><td>d</td></qnote-inline-unknown> e</p>',
   '<qnote-layout type="new" vColor="a"><layout-part/><layout-part Level="1"><item/><item/><tr><td>b</td></tr></layout-part></qnote-layout><p>f</p>',
   '<p>a</p><qnote-unknown><b>without an end',
+  '<qnote-image filename="a\uFEFFb.png" updatetime="" type="" rinfo=""></qnote-image>',
 ])('%s comes back letter for letter', async (unknown) => {
   await load(`<p>^</p>${unknown}`)
   await type('x')
