@@ -13,6 +13,7 @@ import { MODAL_PAGE } from '../dialog/modal-pages'
 import { provideTestChannels } from '../testing/channels'
 import { bringDevicesBack } from '../modes/returning'
 import { ScanToUSB } from '../modes/scan-to-usb'
+import { UsbMode } from '../modes/usb-mode'
 import {
   cancelAttempt,
   endDevices,
@@ -307,6 +308,24 @@ test('a phone whose cable was in for a moment only goes back to the network', as
   pullOut(phone)
   await vi.waitFor(() => expect(connected()).toEqual([['phone', 'SCAN']]))
   expect(isPrompted()).toBe(false)
+})
+
+test('a phone whose cable had a loose contact while it moved there goes back to the network in the end', async () => {
+  const { stop } = followPulledOut()
+  onTestFinished(stop)
+  await connectOverNetwork(phone)
+  vi.spyOn(UsbMode.getInstance(), 'hasScreenLocked').mockImplementationOnce(async () => {
+    plugIn(phone)
+    await vi.waitFor(() => expect(bringUps()).toBe(2))
+    return false
+  })
+  plugIn(phone)
+  await vi.waitFor(() => expect(bringUps()).toBe(1))
+  pullOut(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
+  await settle(CONNECTING_MS)
+  pullOut(phone)
+  await vi.waitFor(() => expect(connected()).toEqual([['phone', 'SCAN']]))
 })
 
 test('another phone than the connected one is connected beside it', async () => {

@@ -4,7 +4,7 @@
  */
 import { deepCopy } from '@/base/deep-copy'
 import { eventBus } from '@/base/event-bus'
-import type { AdbDeviceEntry } from '@/protocol/common/device-record'
+import type { AdbDeviceEntry, DeviceRecord } from '@/protocol/common/device-record'
 import { ConnectionConstants } from '@/protocol/common/ports-and-versions'
 import { CONNECT_MODE } from '@/protocol/common/vocabulary'
 import { ConnectionStore } from '../connection-store'
@@ -82,11 +82,13 @@ async function switchOver(
     if (!(await usb.hasScreenLocked(entry.id))) usb.leaveAlone(entry.id)
     if (mayReturn() && !(await returnToNetwork(device, entry.id, isGivenUp)) && !isGivenUp())
       eventBus.emit('device-missing', device)
+    // The cable may have been out for a moment only, and have connected the device anew.
+    const connectedAnew = connectedByCable(entry)?.device
+    if (connectedAnew && !isGivenUp()) keepWayBack(connectedAnew)
     return true
   }
 
-  if (mayReturn()) Object.assign(moved, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })
-  ConnectionStore.updateDevice(moved)
+  keepWayBack(moved)
   connected.quorScreenServer.sendMsg('ReConnected', {
     ip,
     // Each USB device has its own block of ports, and mirroring uses the second.
@@ -94,4 +96,10 @@ async function switchOver(
     connectedFlag: moved.connectFlag,
   })
   return true
+
+  /** Once its cable is out, the device returns to the network as it was there. */
+  function keepWayBack(atCable: DeviceRecord) {
+    if (mayReturn()) Object.assign(atCable, { scanDeviceInfo: deepCopy(device), currentUsbIsSwitchByScanFlag: true })
+    ConnectionStore.updateDevice(atCable)
+  }
 }
