@@ -45,8 +45,10 @@ export function selectWholeBlocks(editor: Editor) {
   const { startContainer, startOffset, endContainer, collapsed } = range
   const isForward = editor.selection.isForward()
   const [first, last] = [startContainer, endContainer].map((node) => closest(node, `body > ${BLOCK}`))
-  // A drag or a key can leave the caret in text that only shows, where whatever is entered would be lost.
-  if (collapsed && first && !closest(startContainer, '*')!.isContentEditable) return setCaretAfter(editor, first)
+  // A drag or a key can leave the caret in text that only shows, where whatever is entered would be lost. And so does a
+  // click beside a symbol in Firefox.
+  if (collapsed && first && !closest(startContainer, '*')!.isContentEditable)
+    return setCaretAfter(editor, closest(startContainer, UNIT) ?? first)
   if (collapsed) return
   if (closest(editor.selection.getNode(), UNIT)) return
   // The browser ends a selection inside a symbol that ends the line, and then types nothing.

@@ -24,6 +24,17 @@ export function reachNoteEnds(editor: Editor) {
   })
   editor.addShortcut('meta+a', '', 'SelectAll')
 
+  // In an empty field or beside a symbol the engine would go on to the line above or below, and so would some browsers.
+  editor.on('keydown', (event) => {
+    const isKey = ['Home', 'End'].includes(event.key) && !event.ctrlKey && !event.metaKey
+    const field = isKey && !event.isDefaultPrevented() && fieldAtCaret()
+    if (!field) return
+    event.preventDefault()
+    const [selection, before] = [editor.selection.getSel()!, editor.selection.getRng().cloneRange()]
+    selection.modify(event.shiftKey ? 'extend' : 'move', event.key === 'End' ? 'forward' : 'backward', 'lineboundary')
+    if (!field.contains(selection.focusNode)) editor.selection.setRng(before)
+  })
+
   editor.on('keydown', (event) => {
     const isKey = event.ctrlKey && !event.altKey && ['Home', 'End'].includes(event.key)
     if (!isKey || event.isDefaultPrevented()) return

@@ -1,6 +1,6 @@
 /** What every user does in a note, played in both browsers. */
 import { describe, expect, test } from 'vitest'
-import { content, load, openEditor, page, paste, press, type } from './open-editor'
+import { content, frame, load, openEditor, page, paste, press, type } from './open-editor'
 
 /** In its middle. */
 async function clickInto(word: string, count = 1) {
@@ -78,6 +78,21 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     await load(`<p>one^</p>${below}`)
     await press('Control+Delete')
     expect(await content()).toBe(`<p>one</p>${below}`)
+  })
+
+  test.each([
+    ['Home', 'x§'],
+    ['End', '§x'],
+  ])('after a click and %s in a table cell with a symbol, letters arrive there', async (key, after) => {
+    const symbol = '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>'
+    const noteWith = (text: string) =>
+      `<p>one</p><qnote-table filename="T"><table-tr><table-td>${text}</table-td></table-tr></qnote-table><p>two</p>`
+    await load(noteWith(symbol))
+    const cell = (await frame.$('td'))!
+    await cell.click()
+    await press(key)
+    await type('x')
+    expect(await content()).toBe(noteWith(after.replace('§', symbol)))
   })
 
   test('a second blank shows beside the first one', async () => {
