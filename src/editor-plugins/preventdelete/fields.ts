@@ -24,13 +24,13 @@ export function keepDeletionsInFields(editor: Editor) {
     caret = editor.selection.getRng().cloneRange()
     const [start, end] = [fieldOf(caret.startContainer), fieldOf(caret.endContainer)]
     const isForward = caret.collapsed && event.inputType.endsWith('Forward')
+    const isByWord = caret.collapsed && !event.inputType.startsWith('deleteContent')
     const reachesTooFar = ({ startContainer, startOffset, endContainer, endOffset, collapsed }: StaticRange) =>
       fieldOf(startContainer) !== start ||
       fieldOf(endContainer) !== end ||
       // At the end of a line above a table, Firefox deletes the letter before the caret on Ctrl+Delete.
       (isForward && !collapsed && caret!.comparePoint(endContainer, endOffset) <= 0) ||
-      (caret!.collapsed &&
-        holdsBlock({ node: startContainer, offset: startOffset }, { node: endContainer, offset: endOffset }))
+      (isByWord && holdsBlock({ node: startContainer, offset: startOffset }, { node: endContainer, offset: endOffset }))
     if ((start && isEmpty(start)) || event.getTargetRanges().some(reachesTooFar)) event.preventDefault()
   }
   editor.on('beforeinput', guard)

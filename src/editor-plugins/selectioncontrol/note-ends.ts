@@ -4,7 +4,7 @@
  */
 import type { Editor } from 'hugerte'
 import { rangeOverContents } from '../shared/caret'
-import { closest, contentElements, titleHeading } from '../shared/dom'
+import { closest, contentElements, FILLER, titleHeading } from '../shared/dom'
 import { after, before, endOf } from '../shared/points'
 import { selectContent } from './edge-lines'
 
@@ -24,15 +24,10 @@ export function reachNoteEnds(editor: Editor) {
   })
   editor.addShortcut('meta+a', '', 'SelectAll')
 
-  // In an empty field or beside a symbol the engine would go on to the line above or below, and so would some browsers.
+  // In an empty field the engine would go on to the line above or below.
   editor.on('keydown', (event) => {
     const isKey = ['Home', 'End'].includes(event.key) && !event.ctrlKey && !event.metaKey
-    const field = isKey && !event.isDefaultPrevented() && fieldAtCaret()
-    if (!field) return
-    event.preventDefault()
-    const [selection, before] = [editor.selection.getSel()!, editor.selection.getRng().cloneRange()]
-    selection.modify(event.shiftKey ? 'extend' : 'move', event.key === 'End' ? 'forward' : 'backward', 'lineboundary')
-    if (!field.contains(selection.focusNode)) editor.selection.setRng(before)
+    if (isKey && fieldAtCaret()?.textContent.replaceAll(FILLER, '') === '') event.preventDefault()
   })
 
   editor.on('keydown', (event) => {

@@ -81,18 +81,18 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
   })
 
   test.each([
-    ['Home', 'x§'],
-    ['End', '§x'],
-  ])('after a click and %s in a table cell with a symbol, letters arrive there', async (key, after) => {
-    const symbol = '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>'
+    ['Home', ''],
+    ['End', ''],
+    ['Shift', '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>'],
+  ])('after a click and %s in a table cell with "%s", letters arrive there', async (key, before) => {
     const noteWith = (text: string) =>
       `<p>one</p><qnote-table filename="T"><table-tr><table-td>${text}</table-td></table-tr></qnote-table><p>two</p>`
-    await load(noteWith(symbol))
+    await load(noteWith(before))
     const cell = (await frame.$('td'))!
     await cell.click()
     await press(key)
     await type('x')
-    expect(await content()).toBe(noteWith(after.replace('§', symbol)))
+    expect(await content()).toBe(noteWith(`${before}x`))
   })
 
   test('a second blank shows beside the first one', async () => {
