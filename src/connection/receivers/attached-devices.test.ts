@@ -415,7 +415,7 @@ test.each(['has lost its cable', 'is moving to its cable'])(
     const isPulledOut = reason === 'has lost its cable'
     if (isPulledOut) await moveToCable(phone)
     else await connectOverNetwork(phone)
-    phone.behaviour.delay = 100
+    phone.behaviour.delay = 250
     phone.requests.length = 0
     if (isPulledOut) pullOut(phone)
     else plugIn(phone)
@@ -424,7 +424,7 @@ test.each(['has lost its cable', 'is moving to its cable'])(
     tellPage(ConnectionRendererEvent.PHONE_QRCODE_REQEUST, { phoneIp: [phone.host], deviceName })
     eventBus.emit('device-given-up', ConnectionStore.get_phoneReadytoConnect()!)
     cancelAttempt()
-    await settle(2 * CONNECTING_MS)
+    await settle(4 * CONNECTING_MS)
     expect(connected()).toEqual([])
     expect(await Promise.all(outcomes)).not.toContain(true)
   },
