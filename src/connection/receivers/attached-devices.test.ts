@@ -314,16 +314,20 @@ test('a phone whose cable had a loose contact while it moved there goes back to 
   const { stop } = followPulledOut()
   onTestFinished(stop)
   await connectOverNetwork(phone)
-  vi.spyOn(UsbMode.getInstance(), 'hasScreenLocked').mockImplementationOnce(async () => {
+  phone.behaviour.delay = 250
+  const question = vi.spyOn(UsbMode.getInstance(), 'hasScreenLocked').mockImplementationOnce(async () => {
+    phone.behaviour.delay = 0
     plugIn(phone)
     await vi.waitFor(() => expect(bringUps()).toBe(2))
     return false
   })
+  onTestFinished(() => void question.mockRestore())
   plugIn(phone)
   await vi.waitFor(() => expect(bringUps()).toBe(1))
   pullOut(phone)
   await vi.waitFor(() => expect(connected()).toEqual([['phone', 'USB']]))
   await settle(CONNECTING_MS)
+  expect(question).toHaveBeenCalled()
   pullOut(phone)
   await vi.waitFor(() => expect(connected()).toEqual([['phone', 'SCAN']]))
 })
