@@ -20,8 +20,9 @@ export function keepDeletionsInFields(editor: Editor) {
   let caret: Range | undefined
 
   const guard = (event: InputEvent) => {
-    if (!event.inputType.startsWith('delete')) return
-    caret = editor.selection.getRng().cloneRange()
+    // A deletion that finds nothing to delete has no `input` event, so its caret is still there at the next key.
+    caret = event.inputType.startsWith('delete') ? editor.selection.getRng().cloneRange() : undefined
+    if (!caret) return
     const [start, end] = [fieldOf(caret.startContainer), fieldOf(caret.endContainer)]
     const isForward = caret.collapsed && event.inputType.endsWith('Forward')
     const isByWord = caret.collapsed && !event.inputType.startsWith('deleteContent')
