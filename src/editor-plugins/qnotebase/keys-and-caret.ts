@@ -89,7 +89,8 @@ export function dropFormatHolders(editor: Editor) {
     for (const holder of editor.dom.select('#_mce_caret')) {
       const range = editor.selection.getRng()
       const line = holder.parentElement!
-      if (holder.textContent === FILLER) {
+      // After Enter the filler is gone, too.
+      if (!holder.textContent.replaceAll(FILLER, '')) {
         // With a deletion key the engine would take it away, and the caret out of the field that is empty then.
         const isLastToGo = key && isDeleteKey({ key }) && !lastRealChild(line)
         if (range.collapsed && holder.contains(range.startContainer) && !isLastToGo) continue
