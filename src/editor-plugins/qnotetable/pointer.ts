@@ -1,7 +1,7 @@
 /** Turns presses, drags and clicks in a table into a selection of cells, rows or columns. */
 import type { Editor, EditorEvent } from 'hugerte'
 import { setCaret } from '../shared/caret'
-import { closest } from '../shared/dom'
+import { closest, matches } from '../shared/dom'
 import { delegateEvent, later } from '../shared/events'
 import { throttle } from '../shared/throttle'
 import { CELL, CELL_INPUT, COLUMN_BAR, DOT, PLUS_BUTTON, WRAP } from './class-names'
@@ -59,8 +59,9 @@ export class TablePointer {
     this.controller.clearSelect()
     this.controller.followCell(cell)
     this.isCellPressed = true
-    // A press on the space around the text.
-    if (event.target !== cell) return
+    // Of a press in the text the browser makes more, but the engine, which doesn't hear of it, keeps a selected block.
+    const isBlockSelected = matches(this.editor.selection.getNode(), '[data-mce-selected]')
+    if (event.target !== cell && !isBlockSelected) return
     const input = cell.querySelector<HTMLElement>(CELL_INPUT)!
     input.focus()
     setCaret(this.editor, input, Math.min(1, input.childNodes.length))
