@@ -3,8 +3,8 @@
  * browser would begin at the title, which no edit of the content may touch.
  */
 import type { Editor } from 'hugerte'
-import { rangeOverContents } from '../shared/caret'
-import { closest, contentElements, FILLER, titleHeading } from '../shared/dom'
+import { rangeOverContents, setCaret, setCaretAtEnd } from '../shared/caret'
+import { closest, contentElements, titleHeading } from '../shared/dom'
 import { after, before, endOf } from '../shared/points'
 import { selectContent } from './edge-lines'
 
@@ -24,10 +24,18 @@ export function reachNoteEnds(editor: Editor) {
   })
   editor.addShortcut('meta+a', '', 'SelectAll')
 
-  // In an empty field the engine would go on to the line above or below.
+  // After a paste or "select all" the caret stands in the field itself, not in its text. The engine then overlooks the
+  // field, and would go on to the line above or below.
   editor.on('keydown', (event) => {
-    const isKey = ['Home', 'End'].includes(event.key) && !event.ctrlKey && !event.metaKey
-    if (isKey && fieldAtCaret()?.textContent.replaceAll(FILLER, '') === '') event.preventDefault()
+    const isKey = ['Home', 'End'].includes(event.key) && !event.ctrlKey && !event.altKey && !event.metaKey
+    const { startContainer, endContainer } = editor.selection.getRng()
+    const [isHome, field] = [event.key === 'Home', fieldAtCaret()]
+    if (!isKey || event.isDefaultPrevented() || !field || field !== (isHome ? startContainer : endContainer)) return
+    event.preventDefault()
+    const selection = editor.selection.getSel()!
+    selection.modify(event.shiftKey ? 'extend' : 'move', isHome ? 'backward' : 'forward', 'lineboundary')
+    // The browser goes on, too, from a symbol at the edge.
+    if (!field.contains(selection.focusNode)) (isHome ? setCaret : setCaretAtEnd)(editor, field)
   })
 
   editor.on('keydown', (event) => {
