@@ -3,7 +3,7 @@
  * typed there.
  */
 import type { Editor } from 'hugerte'
-import { isText } from '../shared/dom'
+import { FILLER, isText, previousElementSibling, textNodesOf } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 
 const isDelete = ({ command }: { command: string }) => /^delete$/i.test(command)
@@ -18,6 +18,7 @@ export function deleteExactly(editor: Editor) {
     editor.dispatch('input', { inputType: 'deleteContentBackward', isComposing: editor.composing } as InputEvent)
   editor.on('ExecCommand', (event) => void (isDelete(event) && tellOfInput()), true)
   editor.on('input', (event) => void (event.isComposing || dropEmptyText(editor)), true)
+  editor.on('NewBlock', ({ newBlock }) => fixLastBlank(previousElementSibling(newBlock, 'p, li')))
 }
 
 /**
@@ -29,6 +30,12 @@ function selectByCode(editor: Editor) {
   if (!selection || selection.isCollapsed) return
   const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
   selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
+}
+
+/** At the end of a line an ordinary blank doesn't show, and the next key there would take it along. */
+function fixLastBlank(line: HTMLElement | null) {
+  const last = line && textNodesOf(line).findLast(({ data }) => data.replaceAll(FILLER, ''))
+  if (last?.data.endsWith(' ')) last.replaceData(last.length - 1, 1, '\u00A0')
 }
 
 /** The engine takes it for the rest of the line, and a blank before it for one that shows. */
