@@ -155,6 +155,36 @@ test('while the number of a line is selected, a tool changes that line', async (
   expect(content).toMatch(/^<p style="text-align: center;">.*a<\/p><p style="text-align: left;">b<\/p>$/)
 })
 
+test('a double click on a choice takes it once, and the keyboard stays in the note, also after a press on a tool that is off', async () => {
+  const { page } = world
+  await page.evaluate(`$editor.setContent('<p>one</p>')`)
+  await frame.click('p')
+  for (const word of ['two', 'three']) {
+    await page.locator('[role=toolbar] [aria-label="Dividers"]').click()
+    const choice = await page.waitForSelector('.el-popover [aria-label="Line"]', { visible: true })
+    await choice!.hover()
+    // Sent together, so that both reach the menu on a busy computer, too.
+    const { mouse } = page
+    await Promise.all([mouse.down(), mouse.up(), mouse.down({ clickCount: 2 }), mouse.up({ clickCount: 2 })])
+    await page.waitForSelector('.el-popover', { hidden: true })
+    await page.keyboard.type(word)
+  }
+  const content = async () => String(await page.evaluate('$editor.getContent()'))
+  expect((await content()).match(/one|two|three|<qnote-divider/g)).toEqual([
+    'one',
+    '<qnote-divider',
+    'two',
+    '<qnote-divider',
+    'three',
+  ])
+
+  await page.evaluate(`$editor.setContent('<qnote-table><table-tr><table-td>a</table-td></table-tr></qnote-table>')`)
+  await frame.click('td [contenteditable]')
+  await page.click('[role=toolbar] [aria-label^="Bold"]:disabled')
+  await page.keyboard.type('b')
+  expect(await content()).toContain('<table-td>ab<')
+})
+
 test('Arabic menus open to the left, on a small screen too, and by the left arrow', async () => {
   const { page } = world
   await page.evaluate(`location.hash = '/note'`)

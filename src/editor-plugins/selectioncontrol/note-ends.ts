@@ -27,14 +27,16 @@ export function reachNoteEnds(editor: Editor) {
   // After a paste or "select all" the caret stands in the field itself, not in its text. The engine then overlooks the
   // field, and would go on to the line above or below.
   editor.on('keydown', (event) => {
-    const isKey = ['Home', 'End'].includes(event.key) && !event.ctrlKey && !event.altKey && !event.metaKey
+    const { key, shiftKey, ctrlKey, altKey, metaKey } = event
+    const isHome = key === 'Home'
+    if (!(isHome || key === 'End') || shiftKey || ctrlKey || altKey || metaKey || event.isDefaultPrevented()) return
+    const field = fieldAtCaret()
     const { startContainer, endContainer } = editor.selection.getRng()
-    const [isHome, field] = [event.key === 'Home', fieldAtCaret()]
-    if (!isKey || event.isDefaultPrevented() || !field || field !== (isHome ? startContainer : endContainer)) return
+    if (!field || field !== (isHome ? startContainer : endContainer)) return
     event.preventDefault()
     const selection = editor.selection.getSel()!
-    selection.modify(event.shiftKey ? 'extend' : 'move', isHome ? 'backward' : 'forward', 'lineboundary')
-    // The browser goes on, too, from a symbol at the edge.
+    selection.modify('move', isHome ? 'backward' : 'forward', 'lineboundary')
+    // From a symbol at the edge the browser goes on, too.
     if (!field.contains(selection.focusNode)) (isHome ? setCaret : setCaretAtEnd)(editor, field)
   })
 

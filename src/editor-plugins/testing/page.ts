@@ -4,7 +4,7 @@ import type { NoteEditorOptions } from '../create-editor'
 import { loadNote, readNote } from '../note-document'
 import { openEditorPage } from '../page'
 import { NOTE_PLUGINS } from '../plugins'
-import { CONFIG_BLOCK, POPUP, textNodesOf, TITLE_BLOCK } from '../shared/dom'
+import { CONFIG_BLOCK, FILLER, indexOfNode, POPUP, textNodesOf, TITLE_BLOCK, TRANSIENT } from '../shared/dom'
 import { parseInert } from '../shared/markup'
 import type { EditorProbe } from './common/probe'
 import { holdTimers, passTime } from './held-timers'
@@ -62,6 +62,20 @@ function unsavedText(): string {
   return [...withoutBlanks(shown.join(''))].filter((character) => !saved.get(character)?.pop()).join('')
 }
 
+function textWithCaret(): string {
+  const { startContainer, startOffset, collapsed } = editor.selection.getRng()
+  const copy = editor.getBody().cloneNode(true) as HTMLElement
+  const caret = document.createRange()
+  caret.setStart(sameNodeIn(copy, startContainer), startOffset)
+  if (collapsed) caret.insertNode(new Text('|'))
+  for (const transient of copy.querySelectorAll(`${TRANSIENT}:not([data-mce-caret])`)) transient.remove()
+  for (const line of copy.querySelectorAll('p, li, [contenteditable="true"]')) line.prepend('\n')
+  return copy.textContent.replaceAll(FILLER, '').replaceAll('\u00A0', ' ')
+}
+
+const sameNodeIn = (copy: Node, node: Node): Node =>
+  node === editor.getBody() ? copy : sameNodeIn(copy, node.parentNode!).childNodes[indexOfNode(node)]!
+
 const probe: EditorProbe = {
   load(xml) {
     heard = []
@@ -83,6 +97,7 @@ const probe: EditorProbe = {
   passTime,
   open: (xml) => loadNote(editor, xml),
   read: () => readNote(editor),
+  textWithCaret,
   unsavedText,
   addPlainPage: () => void (probe.plainPage = addPlainPage(editor)),
   heard: (name) => heard.filter((event) => event.name === name).map(({ args }) => args),

@@ -10,6 +10,8 @@ export interface EditorProbe {
   open(xml: string): void
   /** The whole note as the host saves it. */
   read(): string
+  /** All lines and fields as they show, with "|" for the caret. There is none while a symbol or a block is selected. */
+  textWithCaret(): string
   /** The characters that the screen shows in the content and the saved note lacks. */
   unsavedText(): string
   /** Adds a plain `contenteditable` below the editor. */

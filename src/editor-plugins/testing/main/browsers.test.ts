@@ -22,6 +22,9 @@ const decorated = (text: string) =>
   `<qnote-underline scolor="red" vcolor="red" outer="border" height="2"><strong><span>${text}</span></strong></qnote-underline>` +
   '<qnote-font type="border" vcolor="red" position="1"></qnote-font>'
 
+const withCell = (text: string) =>
+  `<p>one</p><qnote-table filename="T"><table-tr><table-td>${text}</table-td></table-tr></qnote-table><p>two</p>`
+
 const shown = async () => (await content()).replaceAll('&nbsp;', ' ')
 
 describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
@@ -85,14 +88,37 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     ['End', ''],
     ['Shift', '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>'],
   ])('after a click and %s in a table cell with "%s", letters arrive there', async (key, before) => {
-    const noteWith = (text: string) =>
-      `<p>one</p><qnote-table filename="T"><table-tr><table-td>${text}</table-td></table-tr></qnote-table><p>two</p>`
-    await load(noteWith(before))
+    await load(withCell(before))
     const cell = (await frame.$('td'))!
     await cell.click()
     await press(key)
     await type('x')
-    expect(await content()).toBe(noteWith(`${before}x`))
+    expect(await content()).toBe(withCell(`${before}x`))
+  })
+
+  test.each([
+    ['Home', 'xonetwo'],
+    ['End', 'onetwox'],
+  ])('after a paste, %s stays in the table cell', async (key, text) => {
+    await load(withCell('one^'))
+    await paste({ text: 'two' })
+    await press(key)
+    await type('x')
+    expect(await content()).toBe(withCell(text))
+  })
+
+  test('a click into a cell of a selected table puts the caret there', async () => {
+    await load(withCell('text').replace('two', '^two'))
+    await press('ArrowLeft', 'ArrowLeft')
+    await frame.click('td [contenteditable]')
+    await press('Backspace')
+    expect(await content()).toBe(withCell('tex'))
+  })
+
+  test('a line that is parted behind a blank and joined again still has it', async () => {
+    await load('<p>one ^two</p>')
+    await press('Enter', 'ArrowUp', 'End', 'Delete')
+    expect(await shown()).toBe('<p>one two</p>')
   })
 
   test('a second blank shows beside the first one', async () => {
