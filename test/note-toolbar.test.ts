@@ -169,13 +169,15 @@ test('a double click on a choice takes it once, and the keyboard stays in the no
     await page.waitForSelector('.el-popover', { hidden: true })
     await page.keyboard.type(word)
   }
+  await choose('Background', 'White')
+  await page.keyboard.type(' four')
   const content = async () => String(await page.evaluate('$editor.getContent()'))
-  expect((await content()).match(/one|two|three|<qnote-divider/g)).toEqual([
+  expect((await content()).match(/one|two|three four|<qnote-divider/g)).toEqual([
     'one',
     '<qnote-divider',
     'two',
     '<qnote-divider',
-    'three',
+    'three four',
   ])
 
   await page.evaluate(`$editor.setContent('<qnote-table><table-tr><table-td>a</table-td></table-tr></qnote-table>')`)
