@@ -3,7 +3,7 @@
  * typed there.
  */
 import type { Editor } from 'hugerte'
-import { FILLER, isText, previousElementSibling, textNodesOf } from '../shared/dom'
+import { FILLER, isText, paragraphHasContent, previousElementSibling, textNodesOf } from '../shared/dom'
 import { isDeleteKey } from '../shared/keys'
 
 const isDelete = ({ command }: { command: string }) => /^delete$/i.test(command)
@@ -13,13 +13,17 @@ export function deleteExactly(editor: Editor) {
   // The engine runs the browser's command for some of these keys.
   editor.on('keydown', (event) => void (isDeleteKey(event) && selectByCode(editor)), true)
 
-  // The engine fixes the blanks where two lines have met when it hears of the input, but its own command tells of none.
-  const tellOfInput = () =>
-    editor.dispatch('input', { inputType: 'deleteContentBackward', isComposing: editor.composing } as InputEvent)
-  editor.on('ExecCommand', (event) => void (isDelete(event) && tellOfInput()), true)
+  editor.on('ExecCommand', (event) => void (isDelete(event) && tellOfDeletion(editor)), true)
   editor.on('input', (event) => void (event.isComposing || dropEmptyText(editor)), true)
-  editor.on('NewBlock', ({ newBlock }) => fixLastBlank(previousElementSibling(newBlock, 'p, li')))
+  editor.on('NewBlock', ({ newBlock }) => {
+    // A new line that is empty has parted none.
+    if (paragraphHasContent(newBlock)) fixLastBlank(previousElementSibling(newBlock, 'p, li'))
+  })
 }
+
+/** The engine fixes the blanks where two lines have met when it hears of the input, but its own command tells of none. */
+export const tellOfDeletion = (editor: Editor) =>
+  editor.dispatch('input', { inputType: 'deleteContentBackward', isComposing: editor.composing } as InputEvent)
 
 /**
  * After a double click the browser's delete command takes a blank beside the word along, unlike its Delete key, and the

@@ -1,5 +1,6 @@
 /** Backspace and Delete in and beside lists. What isn't handled here is left to the engine. */
 import type { Editor } from 'hugerte'
+import { tellOfDeletion } from '../qnotebase/exact-deletion'
 import { setCaretAtEnd } from '../shared/caret'
 import { BOOKMARK, findAll, isElement, isText, LIST, matches, moveChildren, unwrap } from '../shared/dom'
 import { fire } from '../shared/events'
@@ -43,6 +44,9 @@ export function deleteAtListCaret(editor: Editor, isForward: boolean): boolean {
     } else if (isForward) keepingSelection(editor, () => joinListItems(editor, other, item))
     else if (!item.previousSibling) reindentSelection(editor, IndentAction.Outdent)
     else keepingSelection(editor, () => joinListItems(editor, item, other))
+    // The engine looks for blanks in the caret's text alone.
+    editor.selection.getNode().normalize()
+    tellOfDeletion(editor)
   })
 }
 

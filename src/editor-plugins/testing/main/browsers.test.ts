@@ -115,10 +115,22 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
     expect(await content()).toBe(withCell('tex'))
   })
 
-  test('a line that is parted behind a blank and joined again still has it', async () => {
-    await load('<p>one ^two</p>')
-    await press('Enter', 'ArrowUp', 'End', 'Delete')
-    expect(await shown()).toBe('<p>one two</p>')
+  test.each(['<p>one ^two</p>', '<ul><li>one ^two</li></ul>'])(
+    'a line that is parted behind a blank and joined again is as before: %s',
+    async (line) => {
+      for (const keys of [['Backspace'], ['ArrowUp', 'End', 'Delete']]) {
+        await load(line)
+        await press('Enter', ...keys)
+        expect(await content()).toBe(line.replace('^', ''))
+      }
+    },
+  )
+
+  test('Enter at the start of a line changes nothing in the line above', async () => {
+    const above = '<p>one <strong>two </strong></p>'
+    await load(`${above}<p>^three</p>`)
+    await press('Enter')
+    expect(await content()).toBe(`${above}<p><br></p><p>three</p>`)
   })
 
   test('a second blank shows beside the first one', async () => {
