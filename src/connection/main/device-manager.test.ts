@@ -144,9 +144,11 @@ test.each([1, 2, 3])('phones that come and go, bring-ups and dying adb servers e
   }
   await Promise.all(bringUps)
 
+  // The last list may still name phones of an adb server that has died. A restart empties it; as a job it does so while
+  // no refresh runs that could fill it again.
+  await manager.addConnectJob(() => manager.restart())
   for (const phone of phones) await phone.plugIn(server.port)
   await vi.waitFor(() => expect(serials()?.toSorted()).toEqual(['A', 'B', 'C']))
-  await wait(200)
   for (const device of cables.listed()!) await startConnect(manager, request(device))
   expect(new Set(['A', 'B', 'C'].map(manager.getPort)).size).toBe(3)
 
