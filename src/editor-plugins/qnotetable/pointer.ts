@@ -3,6 +3,7 @@ import type { Editor, EditorEvent } from 'hugerte'
 import { setCaret } from '../shared/caret'
 import { closest, matches } from '../shared/dom'
 import { delegateEvent, later } from '../shared/events'
+import { pointAt } from '../shared/points'
 import { throttle } from '../shared/throttle'
 import { CELL, CELL_INPUT, COLUMN_BAR, DOT, PLUS_BUTTON, WRAP } from './class-names'
 import { DotDirection, TableSelectionType, type LineType } from './controls'
@@ -59,12 +60,17 @@ export class TablePointer {
     this.controller.clearSelect()
     this.controller.followCell(cell)
     this.isCellPressed = true
-    // Of a press in the text the browser makes more, but the engine, which doesn't hear of it, keeps a selected block.
-    const isBlockSelected = matches(this.editor.selection.getNode(), '[data-mce-selected]')
-    if (event.target !== cell && !isBlockSelected) return
+    const { editor } = this
     const input = cell.querySelector<HTMLElement>(CELL_INPUT)!
+    // The browser places the caret for a press in the text. But the engine doesn't hear of it, and keeps a selected block.
+    const isBlockSelected = matches(editor.selection.getNode(), '[contenteditable="false"][data-mce-selected]')
+    const isInSpaceAround = event.target === cell
+    const place = isInSpaceAround
+      ? { node: input, offset: Math.min(1, input.childNodes.length) }
+      : isBlockSelected && pointAt(editor, event.clientX, event.clientY)
+    if (!place) return
     input.focus()
-    setCaret(this.editor, input, Math.min(1, input.childNodes.length))
+    setCaret(editor, place.node, place.offset)
   }
 
   private moveOver(cell: HTMLElement, event: MouseEvent) {

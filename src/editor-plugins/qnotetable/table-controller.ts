@@ -125,7 +125,8 @@ export class TableController {
     const input = cell?.querySelector<HTMLElement>(CELL_INPUT)
     if (!cell || !input) return
     input.focus()
-    setCaret(this.editor, input)
+    // With several lines, Enter between them and the cell would lose one.
+    setCaret(this.editor, input.querySelector('p') ?? input)
     if (!this.tableInstance!.hasSelection()) this.followCell(cell)
   }
 

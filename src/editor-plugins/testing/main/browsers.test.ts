@@ -108,11 +108,12 @@ describe.each(['Chromium', 'Firefox'] as const)('%s', (browser) => {
   })
 
   test('a click into a cell of a selected table puts the caret there', async () => {
-    await load(withCell('text').replace('two', '^two'))
+    await load(withCell('<p>a</p><p>b</p>').replace('two', '^two'))
     await press('ArrowLeft', 'ArrowLeft')
-    await frame.click('td [contenteditable]')
-    await press('Backspace')
-    expect(await content()).toBe(withCell('tex'))
+    await frame.click('td p:last-child')
+    await type('c')
+    await press('Enter', 'Backspace')
+    expect(await content()).toBe(withCell('<p>a</p><p>bc</p>'))
   })
 
   test.each(['<p>one ^two</p>', '<ul><li>one ^two</li></ul>'])(

@@ -98,6 +98,12 @@ test('a new table is filled with Tab and the arrow keys, and never grows by them
   expect(await cells()).toBe('a,b/c,d/E,fg')
 })
 
+test('Enter keeps the lines of a cell that Tab has gone to', async () => {
+  await load(table('one,two^').replace('one', '<p>a</p><p>b</p>'))
+  await press('Shift+Tab', 'Enter')
+  expect(await cells()).toBe('<p><br></p><p>a</p><p>b</p>,two')
+})
+
 test('a note keeps the tables that it has, and takes no more than five', async () => {
   await load(`${table('a').repeat(6)}<p>^</p>`)
   await run('InsertQnoteTable')
