@@ -169,22 +169,22 @@ test('a double click on a choice takes it once, and the keyboard stays in the no
     await page.waitForSelector('.el-popover', { hidden: true })
     await page.keyboard.type(word)
   }
-  await choose('Background', 'White')
-  await page.keyboard.type(' four')
   const content = async () => String(await page.evaluate('$editor.getContent()'))
-  expect((await content()).match(/one|two|three four|<qnote-divider/g)).toEqual([
+  expect((await content()).match(/one|two|three|<qnote-divider/g)).toEqual([
     'one',
     '<qnote-divider',
     'two',
     '<qnote-divider',
-    'three four',
+    'three',
   ])
 
   await page.evaluate(`$editor.setContent('<qnote-table><table-tr><table-td>a</table-td></table-tr></qnote-table>')`)
   await frame.click('td [contenteditable]')
   await page.click('[role=toolbar] [aria-label^="Bold"]:disabled')
   await page.keyboard.type('b')
-  expect(await content()).toContain('<table-td>ab<')
+  await choose('Background', 'White')
+  await page.keyboard.type('c')
+  expect(await content()).toContain('<table-td>abc<')
 })
 
 test('Arabic menus open to the left, on a small screen too, and by the left arrow', async () => {

@@ -69,7 +69,7 @@ export class TablePointer {
       ? { node: input, offset: Math.min(1, input.childNodes.length) }
       : isBlockSelected && pointAt(editor, event.clientX, event.clientY)
     if (!place) return
-    input.focus()
+    input.focus({ preventScroll: true })
     setCaret(editor, place.node, place.offset)
   }
 

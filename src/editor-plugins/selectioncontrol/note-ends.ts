@@ -4,7 +4,7 @@
  */
 import type { Editor } from 'hugerte'
 import { rangeOverContents, setCaret, setCaretAtEnd } from '../shared/caret'
-import { closest, contentElements, titleHeading } from '../shared/dom'
+import { closest, contentElements, FILLER, findAll, titleHeading } from '../shared/dom'
 import { after, before, endOf } from '../shared/points'
 import { selectContent } from './edge-lines'
 
@@ -24,20 +24,22 @@ export function reachNoteEnds(editor: Editor) {
   })
   editor.addShortcut('meta+a', '', 'SelectAll')
 
-  // After a paste or "select all" the caret stands in the field itself, not in its text. The engine then overlooks the
-  // field, and would go on to the line above or below.
+  // In an empty field the engine would go on to the line above or below. So it would after a paste or "select all", when
+  // the caret stands in the field itself, not in its text.
   editor.on('keydown', (event) => {
-    const { key, shiftKey, ctrlKey, altKey, metaKey } = event
-    const isHome = key === 'Home'
-    if (!(isHome || key === 'End') || shiftKey || ctrlKey || altKey || metaKey || event.isDefaultPrevented()) return
-    const field = fieldAtCaret()
-    const { startContainer, endContainer } = editor.selection.getRng()
-    if (!field || field !== (isHome ? startContainer : endContainer)) return
-    event.preventDefault()
-    const selection = editor.selection.getSel()!
-    selection.modify('move', isHome ? 'backward' : 'forward', 'lineboundary')
-    // From a symbol at the edge the browser goes on, too.
-    if (!field.contains(selection.focusNode)) (isHome ? setCaret : setCaretAtEnd)(editor, field)
+    const isKey = ['Home', 'End'].includes(event.key) && !event.ctrlKey && !event.metaKey
+    const field = isKey && fieldAtCaret()
+    if (!field) return
+    if (!field.textContent.replaceAll(FILLER, '')) return event.preventDefault()
+    const isHome = event.key === 'Home'
+    const caret = editor.selection.getRng().cloneRange()
+    caret.collapse(isHome)
+    if (event.shiftKey || caret.startContainer !== field) return
+    const line = findAll(field, 'p').at(isHome ? 0 : -1)
+    if (line) return (isHome ? setCaret : setCaretAtEnd)(editor, line)
+    const text = new Text(FILLER)
+    caret.insertNode(text)
+    setCaret(editor, text)
   })
 
   editor.on('keydown', (event) => {
