@@ -20,7 +20,7 @@ export function keepDeletionsInFields(editor: Editor) {
   let caret: Range | undefined
 
   const guard = (event: InputEvent) => {
-    // A deletion that finds nothing to delete has no `input` event, so its caret is still there at the next key.
+    // Any other input forgets the caret of a deletion that found nothing to delete, and so had no `input` event.
     caret = event.inputType.startsWith('delete') ? editor.selection.getRng().cloneRange() : undefined
     if (!caret) return
     const [start, end] = [fieldOf(caret.startContainer), fieldOf(caret.endContainer)]

@@ -16,12 +16,12 @@ export function deleteExactly(editor: Editor) {
   editor.on('ExecCommand', (event) => void (isDelete(event) && tellOfDeletion(editor)), true)
   editor.on('input', (event) => void (event.isComposing || dropEmptyText(editor)), true)
   editor.on('NewBlock', ({ newBlock }) => {
-    // A new line that is empty has parted none.
+    // An empty one was inserted above or below a line, and has parted none.
     if (paragraphHasContent(newBlock)) fixLastBlank(previousElementSibling(newBlock, 'p, li'))
   })
 }
 
-/** The engine fixes the blanks where two lines have met when it hears of the input, but its own command tells of none. */
+/** Has the engine settle the blanks where two lines have met. Its own delete command and our deletions don't. */
 export const tellOfDeletion = (editor: Editor) =>
   editor.dispatch('input', { inputType: 'deleteContentBackward', isComposing: editor.composing } as InputEvent)
 

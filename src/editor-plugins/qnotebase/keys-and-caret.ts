@@ -89,7 +89,7 @@ export function dropFormatHolders(editor: Editor) {
     for (const holder of editor.dom.select('#_mce_caret')) {
       const range = editor.selection.getRng()
       const line = holder.parentElement!
-      // After Enter the filler is gone, too.
+      // Enter leaves the element behind without its filler.
       if (!holder.textContent.replaceAll(FILLER, '')) {
         // With a deletion key the engine would take it away, and the caret out of the field that is empty then.
         const isLastToGo = key && isDeleteKey({ key }) && !lastRealChild(line)

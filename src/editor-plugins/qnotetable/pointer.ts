@@ -64,8 +64,8 @@ export class TablePointer {
     const input = cell.querySelector<HTMLElement>(CELL_INPUT)!
     // The browser places the caret for a press in the text. But the engine doesn't hear of it, and keeps a selected block.
     const isBlockSelected = matches(editor.selection.getNode(), '[contenteditable="false"][data-mce-selected]')
-    const isInSpaceAround = event.target === cell
-    const place = isInSpaceAround
+    const isBesideText = event.target === cell
+    const place = isBesideText
       ? { node: input, offset: Math.min(1, input.childNodes.length) }
       : isBlockSelected && pointAt(editor, event.clientX, event.clientY)
     if (!place) return

@@ -125,7 +125,7 @@ export class TableController {
     const input = cell?.querySelector<HTMLElement>(CELL_INPUT)
     if (!cell || !input) return
     input.focus()
-    // With several lines, Enter between them and the cell would lose one.
+    // Into the first of several lines: before it, Enter would delete that line.
     setCaret(this.editor, input.querySelector('p') ?? input)
     if (!this.tableInstance!.hasSelection()) this.followCell(cell)
   }

@@ -24,8 +24,8 @@ export function reachNoteEnds(editor: Editor) {
   })
   editor.addShortcut('meta+a', '', 'SelectAll')
 
-  // In an empty field the engine would go on to the line above or below. So it would after a paste or "select all", when
-  // the caret stands in the field itself, not in its text.
+  // In an empty field the engine would go on to the line above or below. It also would where the caret stands in the
+  // field's element and not in its text, as after a paste or "select all". So the caret goes into the text first.
   editor.on('keydown', (event) => {
     const isKey = ['Home', 'End'].includes(event.key) && !event.ctrlKey && !event.metaKey
     const field = isKey && fieldAtCaret()

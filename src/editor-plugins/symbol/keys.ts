@@ -37,7 +37,7 @@ export function handleSymbolKeys(editor: Editor) {
   editor.on('NewBlock', ({ newBlock }) => {
     if (continued && !newBlock.contains(continued) && newBlock.matches('p')) continueList(editor, continued, newBlock)
     continued = undefined
-    // Into the line's first text, which is the symbol's own.
+    // The engine puts the caret into the line's first text, which may be the symbol's own.
     const entered = closest(editor.selection.getRng().startContainer, SYMBOL)
     if (entered) setCaretBefore(editor, entered)
   })

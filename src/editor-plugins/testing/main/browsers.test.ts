@@ -1,6 +1,7 @@
 /** What every user does in a note, played in both browsers. */
 import { describe, expect, test } from 'vitest'
 import { content, frame, load, openEditor, page, paste, press, type } from './open-editor'
+import { stored } from './styles'
 
 /** In its middle. */
 async function clickInto(word: string, count = 1) {
@@ -17,10 +18,7 @@ async function clickInto(word: string, count = 1) {
   await page.mouse.click(x, y, { count })
 }
 
-const decorated = (text: string) =>
-  '<qnote-font type="border" vcolor="red" position="0"></qnote-font>' +
-  `<qnote-underline scolor="red" vcolor="red" outer="border" height="2"><strong><span>${text}</span></strong></qnote-underline>` +
-  '<qnote-font type="border" vcolor="red" position="1"></qnote-font>'
+const decorated = (text: string) => stored(`({${text}})`)
 
 const withCell = (text: string) =>
   `<p>one</p><qnote-table filename="T"><table-tr><table-td>${text}</table-td></table-tr></qnote-table><p>two</p>`

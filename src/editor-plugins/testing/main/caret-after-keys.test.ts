@@ -1,9 +1,7 @@
 /** After each everyday key, in each kind of text, what one types stands where the caret shows: there, or after a click. */
 import { describe, expect, test } from 'vitest'
 import { HEAD, load, openEditor, page, press, type } from './open-editor'
-
-const SYMBOL = '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>'
-const MARKER = '<qnote-font type="border" vcolor="red" position='
+import { stored } from './styles'
 
 /** "^" stands at the start and at the end of the text that the keys are pressed in. */
 const TEXTS = {
@@ -11,8 +9,8 @@ const TEXTS = {
   paragraph: '<p>^some^ <strong>bold</strong> words</p>',
   bold: '<p>some <strong>^bold^</strong> words</p>',
   link: '<p>some <a href="https://example.com/">^linked^</a> words</p>',
-  decoration: `<p>some ${MARKER}"0"></qnote-font><qnote-underline vcolor="red" outer="border" height="2"><strong><span>^own^</span></strong></qnote-underline>${MARKER}"1"></qnote-font> words</p>`,
-  symbol: `<p>some ^${SYMBOL}^words</p>`,
+  decoration: stored('<p>some ({^own^}) words</p>'),
+  symbol: stored('<p>some ^§^words</p>'),
   list: '<ul><li>one</li><li>^some words^</li></ul>',
   'to-do list': '<qnote-todo><todo-item done="false">^some words^</todo-item></qnote-todo>',
   cell: '<qnote-table filename="T"><table-tr><table-td>one</table-td><table-td>^some words^</table-td></table-tr></qnote-table>',

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { centreOf, choose, clickOn, settle, shortContent, undoesTo } from './styles'
+import { centreOf, choose, clickOn, settle, shortContent, undoesTo, stored } from './styles'
 import {
   compose,
   content,
@@ -18,16 +18,6 @@ import {
 } from './open-editor'
 
 openEditor()
-
-/** "(" and ")" are the markers of a red border decoration, "{" and "}" the ends of its bodies. */
-const stored = (short: string) =>
-  short
-    .replaceAll('(', '<qnote-font type="border" vcolor="red" position="0"></qnote-font>')
-    .replaceAll(')', '<qnote-font type="border" vcolor="red" position="1"></qnote-font>')
-    .replaceAll('{', '<qnote-underline scolor="red" vcolor="red" outer="border" height="2"><strong><span>')
-    .replaceAll('}', '</span></strong></qnote-underline>')
-    .replaceAll('§', '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>')
-    .replaceAll('—', '<qnote-divider type="line" size="1" vcolor="red"></qnote-divider>')
 
 describe('the commands', () => {
   test.each([

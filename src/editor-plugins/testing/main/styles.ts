@@ -6,6 +6,16 @@ import { content, frame, page, pause, run } from './open-editor'
 /** Longer than any plug-in holds its undo level back. */
 export const settle = () => pause(450)
 
+/** "(" and ")" are the markers of a red border decoration, "{" and "}" the ends of its bodies. */
+export const stored = (short: string) =>
+  short
+    .replaceAll('(', '<qnote-font type="border" vcolor="red" position="0"></qnote-font>')
+    .replaceAll(')', '<qnote-font type="border" vcolor="red" position="1"></qnote-font>')
+    .replaceAll('{', '<qnote-underline scolor="red" vcolor="red" outer="border" height="2"><strong><span>')
+    .replaceAll('}', '</span></strong></qnote-underline>')
+    .replaceAll('§', '<qnote-symbol type="dot" size="1" vcolor="red"></qnote-symbol>')
+    .replaceAll('—', '<qnote-divider type="line" size="1" vcolor="red"></qnote-divider>')
+
 /** The saved content with "(" and ")" for markers, braces around bodies, "*" around highlights, "§" and "—". */
 export const shortContent = async () =>
   (await content())
